@@ -1,0 +1,6 @@
+include(CMakeFindDependencyMacro)
+find_dependency(pugixml)
+find_dependency(nlohmann_json)
+find_dependency(Threads)
+include(${CMAKE_CURRENT_LIST_DIR}/KelvoLibTargets.cmake)
+include(${CMAKE_CURRENT_LIST_DIR}/KelvoModuleResources.cmake)

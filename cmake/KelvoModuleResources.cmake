@@ -1,0 +1,1 @@
+# Puts resources (images, templates, cursors, version texts) into a section of a module file.

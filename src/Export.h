@@ -1,0 +1,4 @@
+#pragma once
+
+/// Marks a class or function that plug-ins and hosts may use. Mark whole classes, not single members.
+#define KELVO_API __attribute__((visibility("default")))

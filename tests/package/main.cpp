@@ -1,0 +1,3 @@
+#include <Core/Library.h>
+
+int main() { return LibraryInstance() ? 0 : 1; }
