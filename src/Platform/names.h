@@ -1,0 +1,14 @@
+#pragma once
+// The type names that public signatures spell as other systems do.
+
+#include <cstdint>
+
+namespace platform {
+struct module;
+struct window;
+} // namespace platform
+
+using HRESULT = int32_t; // below 0: failed
+using HINSTANCE = platform::module*;
+using HMODULE = platform::module*;
+using HWND = platform::window*;

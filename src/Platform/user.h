@@ -1,0 +1,73 @@
+#pragma once
+// The person in front of the screen: answers what the library asks, and acts when a modal window waits.
+
+#include "Platform/windows.h"
+
+#include <utility>
+
+namespace platform {
+
+struct menu;
+struct data_object;
+struct toast;
+
+enum class answer { failed, ok, cancel };
+enum class effect : uint32_t { none = 0, copy = 1, move = 2, link = 4 };
+
+struct message_request {
+    window* owner = nullptr;
+    std::string title, text;
+    bool cancel = false; // offers a Cancel button beside OK
+};
+
+struct file_request {
+    enum class kind { open, save, folder } kind = kind::open;
+    window* owner = nullptr;
+    std::string title;
+    std::string name;                                       // proposed
+    std::string folder;                                     // shown first
+    bool force_folder = false;                              // false: the user's last folder may come first
+    std::string extension;                                  // added to a name without one
+    std::vector<std::pair<std::string, std::string>> types; // shown name, patterns joined with ";"
+};
+
+/// The default: nobody is there, and everything is dismissed. No call runs under a lock.
+struct KELVO_API user {
+    virtual ~user();
+    /// false: nothing chosen.
+    virtual bool choose(menu&, point, uint32_t& command);
+    virtual answer message(const message_request&);
+    /// false: cancelled, or failed when last_error() is not 0.
+    virtual bool file(const file_request&, std::string& path);
+    /// The modal window's thread has nothing to do: click or type. False: wait for messages, then ask again.
+    virtual bool act(window* modal);
+    virtual effect drag(data_object&);
+    virtual void show(toast&);
+    virtual void beep();
+};
+
+KELVO_API user* set_user(user*); // of the process; null: the default. Returns the previous one
+KELVO_API user& current_user();
+
+/// Every modal loop holds one: as long as it lives, act() is asked when the thread has nothing to deliver.
+class KELVO_API modal {
+public:
+    explicit modal(window*);
+    ~modal();
+    modal(const modal&) = delete;
+    modal& operator=(const modal&) = delete;
+
+private:
+    friend window* modal_window();
+    window* m_window;
+    modal* m_outer;
+};
+KELVO_API window* modal_window(); // of the calling thread, null: none
+
+KELVO_API void beep();
+/// OK or Cancel; answer::failed: it could not be shown.
+KELVO_API answer message_box(window* owner, const char* title, const char* text, bool cancel);
+/// false: it could not be shown, see last_error().
+KELVO_API bool file_dialog(const file_request&, std::string& path, bool& chosen);
+
+} // namespace platform
