@@ -1,0 +1,178 @@
+#include "Platform/files.h"
+
+#include <boost/filesystem/operations.hpp>
+
+#include <cerrno>
+#include <cstdlib>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+
+// A descriptor is kept as its number + 1, so that the null handle is no open file.
+static file* handle_of(int descriptor) { return reinterpret_cast<file*>(intptr_t{descriptor} + 1); }
+static int descriptor_of(file* handle) { return int(reinterpret_cast<intptr_t>(handle) - 1); }
+
+static int flags_of(file_access access) {
+    switch (access) {
+    case file_access::read: return O_RDONLY;
+    case file_access::write: return O_WRONLY;
+    case file_access::read_write: return O_RDWR;
+    default: return O_WRONLY | O_RDWR; // neither read nor write
+    }
+}
+
+static int flags_of(file_creation creation) {
+    switch (creation) {
+    case file_creation::existing: return 0;
+    case file_creation::create_new: return O_CREAT | O_EXCL;
+    default: return O_CREAT; // emptied only once it is ours alone
+    }
+}
+
+static bool empty_descriptor(int descriptor, file_access access) {
+    if (access == file_access::write || access == file_access::read_write)
+        return ftruncate(descriptor, 0) == 0;
+    return truncate(("/proc/self/fd/" + std::to_string(descriptor)).c_str(), 0) == 0;
+}
+
+/// Takes the file for this opener, and checks that it is one.
+static bool claim(int descriptor, file_access access, file_creation creation) {
+    struct stat status {};
+    if (fstat(descriptor, &status) != 0) return fail_with_errno();
+    if (S_ISDIR(status.st_mode)) return fail(error_denied);
+    int lock = access == file_access::read ? LOCK_SH : LOCK_EX;
+    // Some file systems have no locks: there the file is simply open.
+    if (flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return fail(error_in_use);
+    if (creation == file_creation::replace && status.st_size > 0 && !empty_descriptor(descriptor, access))
+        return fail_with_errno();
+    return true;
+}
+
+file* open_file(const char* path, file_access access, file_creation creation, unsigned mode) {
+    if (!path || creation < file_creation::existing || creation > file_creation::replace) {
+        fail(error_bad_argument);
+        return invalid_file();
+    }
+    int descriptor = open(path, flags_of(access) | flags_of(creation) | O_CLOEXEC | O_NOCTTY, mode);
+    if (descriptor < 0) {
+        fail(errno == EEXIST ? uint32_t{error_file_exists} : from_errno(errno));
+        return invalid_file();
+    }
+    if (claim(descriptor, access, creation)) return handle_of(descriptor);
+    ::close(descriptor);
+    return invalid_file();
+}
+
+bool close(file* handle) { return ::close(descriptor_of(handle)) == 0 || fail_with_errno(); }
+
+bool read(file* handle, void* buffer, size_t count, size_t& done) {
+    for (done = 0; done < count;) {
+        ssize_t n = ::read(descriptor_of(handle), static_cast<char*>(buffer) + done, count - done);
+        if (n == 0) break;
+        if (n > 0)
+            done += size_t(n);
+        else if (errno != EINTR)
+            return fail_with_errno();
+    }
+    return true;
+}
+
+bool write(file* handle, const void* data, size_t count, size_t& done) {
+    for (done = 0; done < count;) {
+        ssize_t n = ::write(descriptor_of(handle), static_cast<const char*>(data) + done, count - done);
+        if (n >= 0)
+            done += size_t(n);
+        else if (errno != EINTR)
+            return fail_with_errno();
+    }
+    return true;
+}
+
+bool seek(file* handle, int64_t offset, file_origin origin, int64_t* position) {
+    static constexpr int k_whence[] = {SEEK_SET, SEEK_CUR, SEEK_END};
+    if (origin < file_origin::start || origin > file_origin::end) return fail(error_bad_argument);
+    off_t at = lseek(descriptor_of(handle), offset, k_whence[int(origin)]);
+    if (at < 0) return fail_with_errno();
+    if (position) *position = at;
+    return true;
+}
+
+bool size(file* handle, uint64_t& bytes) {
+    struct stat status {};
+    if (fstat(descriptor_of(handle), &status) != 0) return fail_with_errno();
+    bytes = uint64_t(status.st_size);
+    return true;
+}
+
+bool resize(file* handle, uint64_t bytes) {
+    if (bytes > uint64_t(INT64_MAX)) return fail(error_bad_argument);
+    if (ftruncate(descriptor_of(handle), off_t(bytes)) != 0) return fail_with_errno();
+    return seek(handle, int64_t(bytes), file_origin::start);
+}
+
+bool flush(file* handle) { return fsync(descriptor_of(handle)) == 0 || fail_with_errno(); }
+
+/// Tries names that begin with `start` until one is new.
+static file* create_unique(const std::string& start, unsigned mode, std::string& path) {
+    static constexpr char k_signs[] = "0123456789abcdefghijklmnopqrstuvwxyz";
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        std::string name = start;
+        for (int i = 0; i < 8; ++i) name += k_signs[arc4random_uniform(sizeof k_signs - 1)];
+        name += ".tmp";
+        file* made = open_file(name.c_str(), file_access::read_write, file_creation::create_new, mode);
+        if (made == invalid_file() && last_error() == error_file_exists) continue;
+        if (made != invalid_file()) path = std::move(name);
+        return made;
+    }
+    return invalid_file();
+}
+
+file* temporary_file(const char* folder, const char* prefix, std::string& path) {
+    return create_unique(std::string(folder) + "/" + prefix, 0600, path);
+}
+
+bool read_file(const char* path, std::string& content) {
+    file* source = open_file(path, file_access::read);
+    if (source == invalid_file()) return false;
+    uint64_t bytes = 0;
+    size_t done = 0;
+    bool ok = size(source, bytes);
+    std::string text;
+    // Files that the system makes up say that they are empty: read on until nothing comes.
+    for (size_t room = size_t(bytes) + 1; ok; room = text.size() + 4096) {
+        size_t old = text.size();
+        text.resize(room);
+        ok = read(source, text.data() + old, room - old, done);
+        text.resize(old + done);
+        if (old + done < room) break;
+    }
+    ::close(descriptor_of(source));
+    if (ok) content = std::move(text);
+    return ok;
+}
+
+bool write_file(const char* path, std::string_view content) {
+    // A link stays a link: what it leads to is replaced.
+    boost::system::error_code missing;
+    std::string target = boost::filesystem::canonical(path, missing).string();
+    if (missing) target = path;
+    struct stat old {};
+    bool replaces = stat(target.c_str(), &old) == 0;
+    if (replaces && access(target.c_str(), W_OK) != 0) return fail_with_errno();
+
+    std::string beside;
+    file* fresh = create_unique(target + ".", 0666, beside);
+    if (fresh == invalid_file()) return false;
+    size_t done = 0;
+    bool ok = write(fresh, content.data(), content.size(), done) && flush(fresh);
+    if (ok && replaces) ok = fchmod(descriptor_of(fresh), old.st_mode & 07777) == 0 || fail_with_errno();
+    ok = close(fresh) && ok;
+    if (ok) ok = rename(beside.c_str(), target.c_str()) == 0 || fail_with_errno();
+    if (!ok) unlink(beside.c_str());
+    return ok;
+}
+
+} // namespace platform
