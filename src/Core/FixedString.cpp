@@ -1,10 +1,10 @@
 #include "Core/FixedString.h"
 
 #include "Core/Convert.h"
+#include "Core/Random.h"
 
 #include <cctype>
 #include <charconv>
-#include <cstdlib>
 #include <ctime>
 #include <memory>
 #include <ostream>
@@ -71,7 +71,7 @@ KCFixedStringBase& KCFixedStringBase::append_hex_binary(const unsigned char* byt
 KCFixedStringBase& KCFixedStringBase::append_random_chars(uint64_t count) {
     constexpr char alphanum[] = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
     for (count = std::min(count, m_Capacity - size()); count != 0; --count)
-        *this << alphanum[std::rand() % 62];
+        *this << alphanum[KURandShort() % 62];
     return *this;
 }
 

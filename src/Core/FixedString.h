@@ -49,18 +49,22 @@ public:
     }
     KCFixedStringBase& operator=(const char* text) { return assign(text); }
     KCFixedStringBase& operator=(char c) { return Assign(&c, 1); }
-    KCFixedStringBase& assign(const char* text) { return Assign(text, text ? std::strlen(text) : 0); }
+    KCFixedStringBase& assign(const char* text) { return text ? Assign(text, std::strlen(text)) : clear(); }
     KCFixedStringBase& assign(const char* first, const char* last) {
         return assign(first, Distance(first, last));
     }
-    KCFixedStringBase& assign(const char* text, uint64_t count) { return Assign(text, Length(text, count)); }
+    KCFixedStringBase& assign(const char* text, uint64_t count) {
+        return text ? Assign(text, strnlen(text, count)) : clear();
+    }
 
-    KCFixedStringBase& append(const char* text) { return Append(text, text ? std::strlen(text) : 0); }
+    KCFixedStringBase& append(const char* text) { return text ? Append(text, std::strlen(text)) : *this; }
     KCFixedStringBase& append(const char* first, const char* last) {
         return append(first, Distance(first, last));
     }
     /// At most count characters; stops at a terminator.
-    KCFixedStringBase& append(const char* text, uint64_t count) { return Append(text, Length(text, count)); }
+    KCFixedStringBase& append(const char* text, uint64_t count) {
+        return text ? Append(text, strnlen(text, count)) : *this;
+    }
     KCFixedStringBase& append(char c, uint64_t count);
     /// A number that doesn't fit keeps its last digits. The radix is 2 to 36.
     KCFixedStringBase& append_uint(uint64_t value, int radix);
@@ -159,7 +163,6 @@ private:
     static uint64_t Distance(const char* first, const char* last) {
         return first < last ? static_cast<uint64_t>(last - first) : 0;
     }
-    static uint64_t Length(const char* text, uint64_t count) { return text ? strnlen(text, count) : 0; }
 
     KCFixedStringBase& Append(const char* text, uint64_t length) {
         length = std::min(length, m_Capacity - size());
