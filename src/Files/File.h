@@ -28,6 +28,8 @@ public:
 protected:
     KCStFile();
     bool IsValidSelf() const override;
+    /// Stores the code of an operation and returns it.
+    int Keep(int code) const;
 
     int base_Read(const void* buffer, uint64_t count, uint64_t& done) const;
     int base_ReadToKCStMemObj(Utils::KCStMemObj& block) const;
@@ -110,8 +112,7 @@ private:
 };
 
 KELVO_API int ReadFileToKCStMemObj(const KCStPath& path, Utils::KCStMemObj& block);
-/// Writes a file as a whole, with all missing folders. The bytes go to a new file that takes the place of the
-/// old one after the last of them, so a failure leaves the old file as it was.
+/// Both write a file as a whole, with all missing folders; a failure leaves the old file as it was.
 KELVO_API int ReplaceFile(const KCStPath& path, std::string_view content);
 KELVO_API int WriteFileFromKCStMemObj(const KCStPath& path, const Utils::KCStMemObj& block);
 

@@ -3,6 +3,7 @@
 #include "Export.h"
 
 #include <cstdint>
+#include <string_view>
 
 namespace kvKelvoV13_1_0_186 {
 
@@ -58,6 +59,13 @@ KELVO_API int FlushFileBuffers(KTOpenFileType* const file);
 
 /// From its start, whatever the cursor; an empty file gives eMemNewFailed.
 KELVO_API int ReadTheWholeFile(KTOpenFileType* const file, Utils::KCStMemObj& block);
+
+/// Fills the block from the cursor on, with zeros behind the end of the file.
+KELVO_API int ReadIntoBlock(KTOpenFileType* const file, Utils::KCStMemObj& block);
+
+/// Writes a file as a whole, with all missing folders. The bytes go to a new file that takes the place of the
+/// old one after the last of them, so a failure leaves the old file as it was.
+KELVO_API int ReplaceFile(KTPathType* const path, std::string_view content);
 
 /// Creates a file of a new name in the folder and opens it for reading and writing. Nobody deletes it here.
 KELVO_API int CreateTempFile(KTPathType* const folder, KTOpenFileType*& file, KTPathType*& path);
