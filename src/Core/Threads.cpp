@@ -23,18 +23,14 @@ ThreadHandle StartThread(int (*func)(void*), void* arg, ThreadPriority priority)
 }
 
 bool JoinThread(ThreadHandle h, int* exitCode, unsigned timeoutMs) {
-    return !h.is_invalid() && platform::join(h.GetNativeHandle(), timeoutMs, exitCode);
+    return platform::join(h.GetNativeHandle(), timeoutMs, exitCode);
 }
 
-void Close(ThreadHandle h) {
-    if (!h.is_invalid()) platform::close_thread(h.GetNativeHandle());
-}
+void Close(ThreadHandle h) { platform::close_thread(h.GetNativeHandle()); }
 
-bool KillThread(ThreadHandle h) { return !h.is_invalid() && platform::kill_thread(h.GetNativeHandle()); }
+bool KillThread(ThreadHandle h) { return platform::kill_thread(h.GetNativeHandle()); }
 
-void SetThreadName(ThreadHandle h, const char* name) {
-    if (!h.is_invalid()) platform::name_thread(h.GetNativeHandle(), name);
-}
+void SetThreadName(ThreadHandle h, const char* name) { platform::name_thread(h.GetNativeHandle(), name); }
 
 KCThreadRef GetCurrentThreadRef() { return KCThreadRef(platform::this_thread()); }
 
