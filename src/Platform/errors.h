@@ -27,6 +27,9 @@ enum error_number : uint32_t {
     error_not_empty = 145,
     error_exists = 183,
     error_not_a_module = 193,
+    error_bad_window = 1400,
+    error_class_exists = 1410,
+    error_no_class = 1411,
     error_timeout = 1460,
     error_missing_resource_data = 1812, ///< the module has no resources at all
     error_missing_resource_type = 1813,

@@ -11,6 +11,9 @@ namespace platform {
 /// Key codes. Letters and digits are their capital characters.
 namespace keys {
 enum : int {
+    left_button = 1,
+    right_button = 2,
+    middle_button = 4,
     backspace = 8,
     tab = 9,
     clear = 12,
@@ -43,13 +46,19 @@ enum : int {
 
 // Feeding events in. They wait in the queue of the thread that gets them.
 
-enum class button { none, left, right, middle };
+enum class button {
+    none,
+    left = keys::left_button,
+    right = keys::right_button,
+    middle = keys::middle_button
+};
 enum class mouse_kind { move, down, up, double_click };
 
-/// At a point of the window's client area (null: of the screen). A child there, or whoever has the capture,
-/// gets it.
+/// At a point of the window's client area (null: of the screen). A visible child there, or whoever has the
+/// capture, gets it.
 KELVO_API void mouse(window*, mouse_kind, point, button = button::none, uint64_t extra = 0);
-KELVO_API void wheel(window*, int steps); // at the cursor; up is positive
+/// At the cursor; up is positive. Null: to the window there.
+KELVO_API void wheel(window*, int steps);
 /// extended: the second key of its kind, such as the keypad's Enter.
 KELVO_API void key(int code, bool down, bool extended = false);
 KELVO_API void type(const char* utf8); // presses and releases the keys for it
@@ -75,11 +84,10 @@ KELVO_API bool register_touch(window*, bool wanted = true);
 KELVO_API bool touch_contacts(int64_t handle, std::span<contact>);
 KELVO_API bool close_touch(int64_t handle);
 
-// Keyboard and buttons
+// Keys and mouse buttons
 
 /// now: at this moment; otherwise as of the message in hand.
 KELVO_API bool key_down(int code, bool now = false);
-KELVO_API bool button_down(button, bool now = false);
 KELVO_API char key_character(int code); // without modifiers; letters are capitals; 0: none
 
 /// Sees each key of the calling thread before its window does; true swallows it. Returns the previous hook.

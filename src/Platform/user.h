@@ -16,19 +16,19 @@ enum class effect : uint32_t { none = 0, copy = 1, move = 2, link = 4 };
 
 struct message_request {
     window* owner = nullptr;
-    std::string title, text;
+    std::string title{}, text{};
     bool cancel = false; // offers a Cancel button beside OK
 };
 
 struct file_request {
     enum class kind { open, save, folder } kind = kind::open;
     window* owner = nullptr;
-    std::string title;
-    std::string name;                                       // proposed
-    std::string folder;                                     // shown first
-    bool force_folder = false;                              // false: the user's last folder may come first
-    std::string extension;                                  // added to a name without one
-    std::vector<std::pair<std::string, std::string>> types; // shown name, patterns joined with ";"
+    std::string title{};
+    std::string name{};                                       // proposed
+    std::string folder{};                                     // shown first
+    bool force_folder = false;                                // false: the user's last folder may come first
+    std::string extension{};                                  // added to a name without one
+    std::vector<std::pair<std::string, std::string>> types{}; // shown name, patterns joined with ";"
 };
 
 /// The default: nobody is there, and everything is dismissed. No call runs under a lock.
@@ -39,8 +39,9 @@ struct KELVO_API user {
     virtual answer message(const message_request&);
     /// false: cancelled, or failed when last_error() is not 0.
     virtual bool file(const file_request&, std::string& path);
-    /// The modal window's thread has nothing to do: click or type. False: wait for messages, then ask again.
-    virtual bool act(window* modal);
+    /// A modal window waits and its thread has nothing to do: click, type, or run the host's own events.
+    /// Asked again after a moment as long as nothing comes of it. The default presses Escape.
+    virtual void act(window* modal);
     virtual effect drag(data_object&);
     virtual void show(toast&);
     virtual void beep();
@@ -58,11 +59,20 @@ public:
     modal& operator=(const modal&) = delete;
 
 private:
-    friend window* modal_window();
-    window* m_window;
-    modal* m_outer;
+    window* m_outer;
 };
-KELVO_API window* modal_window(); // of the calling thread, null: none
+
+/// Disables every enabled top-level window while it lives.
+class KELVO_API others_disabled {
+public:
+    others_disabled();
+    ~others_disabled();
+    others_disabled(const others_disabled&) = delete;
+    others_disabled& operator=(const others_disabled&) = delete;
+
+private:
+    std::vector<window*> m_windows;
+};
 
 KELVO_API void beep();
 /// OK or Cancel; answer::failed: it could not be shown.

@@ -136,7 +136,7 @@ struct window_options {
     const char* title = "";
     uint32_t style = 0;
     uint32_t extended = 0;
-    rect bounds;               // a child's in its parent's client area, others on the screen
+    rect bounds{};             // a child's in its parent's client area, others on the screen
     window* parent = nullptr;  // the owner, unless style::child is set
     int64_t id = 0;            // of a child
     void* parameter = nullptr; // for the procedure, at msg::create
@@ -181,11 +181,12 @@ KELVO_API window* window_at(point on_screen);                             // the
 // Place and state
 
 enum class order { keep, top, bottom, top_most, not_top_most };
-enum place_flags : uint32_t { place_no_move = 1, place_no_size = 2, place_no_activate = 4 };
+enum place_flags : uint32_t { place_no_move = 1, place_no_size = 2 };
 
 KELVO_API rect bounds(window*);    // on the screen, with its frame
 KELVO_API rect client(window*);    // left and top are 0
 KELVO_API rect placement(window*); // as place takes it: a child's in its parent's client area
+/// Never activates; in the pile the window stays where it is, unless told otherwise.
 KELVO_API bool place(window*, const rect&, uint32_t flags = 0, order = order::keep);
 KELVO_API bool raise(window*, order);         // neither moves nor sizes nor activates
 KELVO_API bool show(window*, bool visible);   // true: it was visible
