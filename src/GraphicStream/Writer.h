@@ -28,6 +28,15 @@ template <> struct KSStreamValue<float> { static constexpr int32_t data_type = e
 template <class T> struct KSStreamValue<KCPoint2D<T>> {
     static constexpr int32_t data_type = KSStreamValue<T>::data_type, numbers = 2;
 };
+template <class T> struct KSStreamValue<KCPoint3D<T>> {
+    static constexpr int32_t data_type = KSStreamValue<T>::data_type, numbers = 3;
+};
+template <> struct KSStreamValue<KCRGBColor> {
+    static constexpr int32_t data_type = eUInt8Data, numbers = 3;
+};
+template <> struct KSStreamValue<KCRGBAColor> {
+    static constexpr int32_t data_type = eUInt8Data, numbers = 4;
+};
 
 /// Everything that is drawn receives this: it appends draw commands to a byte block. Nothing is painted here;
 /// an engine walks the finished stream later. No operation fails: a record for which there is no memory is
@@ -71,7 +80,7 @@ public:
     KCGraphicStreamBinaryWriter& CloseFrame(int code);
 
     /// Values for the next command, copied or referred to by the threshold: signed and unsigned char, short,
-    /// int, float, and points of short or float.
+    /// int, float, points of short or float, and colours.
     template <class T> KCGraphicStreamBinaryWriter& Data(const T* values, uint64_t count, int purpose) {
         return WillBeWrittenAsDataPtr(count * sizeof(T)) ? DataPtr(values, count, purpose)
                                                          : DataHere(values, count, purpose);

@@ -12,3 +12,4 @@ using HRESULT = int32_t; // below 0: failed
 using HINSTANCE = platform::module*;
 using HMODULE = platform::module*;
 using HWND = platform::window*;
+using KTNativeDLLRefType = platform::module;

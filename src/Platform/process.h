@@ -1,0 +1,59 @@
+#pragma once
+// Other programs, the desktop that opens documents for us, and the memory of this process.
+
+#include "Platform/errors.h"
+#include "Platform/threads.h"
+
+#include <cstddef>
+#include <optional>
+#include <string>
+
+namespace platform {
+
+struct start_options {
+    /// The program, then its arguments; what has blanks stands in double quotes.
+    std::string command_line;
+    std::string folder;              ///< where it works; empty: where we do
+    std::optional<std::string> path; ///< its "PATH", in which it is also looked for; ours stays as it is
+};
+
+/// Starts a program that nobody waits for. It has no output.
+KELVO_API bool start(const start_options&);
+
+struct outcome {
+    std::optional<int> code; ///< unknown when the host takes its children's results itself
+    std::string output;      ///< of both of its output channels, the first `output_limit` bytes
+};
+
+/// Starts a program and waits for its end. After `ms` it runs on alone, and the reason is error_timeout.
+KELVO_API bool run(const start_options&, unsigned ms, outcome&, size_t output_limit = SIZE_MAX);
+
+/// Ends this user's programs whose file has exactly this name; returns how many.
+KELVO_API int end_programs(const char* file_name);
+
+/// Opens a URL, a document or a folder as the user's desktop does. Never through a shell.
+KELVO_API bool open_with_desktop(const char* url_or_path);
+/// Opens the folder that holds the file, and selects it.
+KELVO_API bool show_in_folder(const char* path);
+
+/// What takes the place of the user's desktop; `select`: show_in_folder asked.
+using desktop_opener = bool (*)(const char* url_or_path, bool select);
+KELVO_API desktop_opener set_desktop_opener(desktop_opener); ///< null: the desktop. Returns the previous one
+
+/// In bytes.
+struct memory_figures {
+    uint64_t physical_total = 0, physical_free = 0;
+    uint64_t paging_total = 0, paging_free = 0; ///< with the physical memory
+    uint64_t address_total = 0, address_free = 0;
+};
+KELVO_API memory_figures memory();
+
+/// Memory that this user's processes share under a name, at first all zero. It goes when the last one unmaps
+/// it. Null: refused, also when it is there with fewer pages than asked for.
+KELVO_API void* map_shared(const char* name, size_t bytes, void*& handle);
+KELVO_API void unmap_shared(void*& handle); ///< sets it to null
+
+/// Whether all of these bytes can be read without a fault.
+KELVO_API bool readable(const void* address, size_t bytes);
+
+} // namespace platform

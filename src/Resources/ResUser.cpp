@@ -1,0 +1,23 @@
+#include "Resources/ResUser.h"
+
+#include <algorithm>
+
+namespace kvKelvoV13_1_0_186::RM {
+
+KCResContainerUser::~KCResContainerUser() { ReleaseAllLoadedResources(); }
+
+bool KCResContainerUser::operator==(const KCResContainerUser& other) const {
+    return m_ContainerRef == other.m_ContainerRef &&
+           std::ranges::equal(m_LoadedResources, other.m_LoadedResources, {}, &Loaded::resource,
+                              &Loaded::resource);
+}
+
+void KCResContainerUser::RememberLoadedResource(KTResourceType* resource) {
+    if (!resource) return;
+    if (m_LoadedResources.empty()) m_LoadedResources.reserve(32);
+    m_LoadedResources.push_back({resource, ResourceContainer(), 0});
+}
+
+void KCResContainerUser::ReleaseAllLoadedResources() { m_LoadedResources.clear(); }
+
+} // namespace kvKelvoV13_1_0_186::RM

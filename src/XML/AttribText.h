@@ -1,0 +1,41 @@
+#pragma once
+
+#include "Core/Errors.h"
+
+#include <string_view>
+
+/// How an element keeps its attributes: each as name, `="`, value, `"` and a carriage return, one after the
+/// other. For the XML room itself; everybody else asks the element.
+namespace kvKelvoV13_1_0_186::XML::AttribText {
+
+inline constexpr std::string_view opening = "=\"";
+inline constexpr std::string_view closing = "\"\r";
+
+/// A value that holds the closing pair is stored with byte 1 in place of the carriage return.
+inline constexpr const char* closing_in_value = "\"\1";
+
+/// Both work in place from a position on, for `std::string` and `KCFixedStringBase`.
+template <class Text> void Protect(Text& text, uint64_t from = 0) {
+    for (auto at = text.find("\"\r", from); at != Text::npos; at = text.find("\"\r", at)) text[at + 1] = '\1';
+}
+template <class Text> void Restore(Text& text) {
+    for (auto at = text.find(closing_in_value, 0); at != Text::npos; at = text.find(closing_in_value, at))
+        text[at + 1] = '\r';
+}
+
+/// Calls `visit(name, value)` for each item; the value is as stored. An item that doesn't end gives
+/// eXMLAttribMissing.
+template <class Visit> int ForEach(std::string_view attribs, Visit visit) {
+    size_t item = 0;
+    for (;;) {
+        const size_t equals = attribs.find(opening, item);
+        if (equals == attribs.npos) return eNoErr;
+        const size_t value = equals + opening.size();
+        const size_t end = attribs.find(closing, value);
+        if (end == attribs.npos) return eXMLAttribMissing;
+        visit(attribs.substr(item, equals - item), attribs.substr(value, end - value));
+        item = end + closing.size();
+    }
+}
+
+} // namespace kvKelvoV13_1_0_186::XML::AttribText

@@ -1,0 +1,73 @@
+#include "Platform/threads.h"
+
+#include <atomic>
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace platform;
+
+namespace {
+
+int Answer(void* number) { return int(reinterpret_cast<intptr_t>(number)); }
+
+int WaitFor(void* flag) {
+    while (!*static_cast<std::atomic<bool>*>(flag)) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return 1;
+}
+
+TEST(Threads, SeveralMayWaitForOne) {
+    uint64_t thread = start_thread(Answer, reinterpret_cast<void*>(7), thread_priority::below_normal);
+    int code = 0;
+    EXPECT_TRUE(join(thread, 5000, &code) && code == 7);
+    EXPECT_TRUE(join(thread, no_timeout, nullptr));
+    close_thread(thread);
+    for (uint64_t invalid : {uint64_t{0}, UINT64_MAX}) EXPECT_FALSE(join(invalid, 0, &code));
+}
+
+TEST(Threads, AClosedHandleLeavesTheThreadRunning) {
+    static std::atomic<bool> s_go;
+    s_go = false;
+    uint64_t thread = start_thread(WaitFor, &s_go);
+    int code = 5;
+    EXPECT_FALSE(join(thread, 0, &code));
+    EXPECT_EQ(last_error(), error_timeout);
+    EXPECT_EQ(code, 5);
+    name_thread(thread, "a name longer than fifteen bytes");
+    close_thread(thread);
+    s_go = true;
+}
+
+TEST(Threads, AKilledThreadCanBeJoined) {
+    std::atomic<bool> never = false;
+    int code = 0;
+    for (int i = 0; i < 50; ++i) { // also before it has run a line
+        uint64_t thread = start_thread(WaitFor, &never);
+        ASSERT_TRUE(kill_thread(thread));
+        EXPECT_TRUE(join(thread, 0, &code) && code == -1);
+        EXPECT_FALSE(kill_thread(thread));
+        close_thread(thread);
+    }
+    uint64_t ended = start_thread(Answer, nullptr);
+    join(ended, no_timeout, nullptr);
+    EXPECT_FALSE(kill_thread(ended));
+    EXPECT_TRUE(join(ended, 0, &code) && code == 0);
+    close_thread(ended);
+}
+
+TEST(Threads, EachThreadHasItsOwnSlotAndNumber) {
+    uint32_t index = new_slot();
+    ASSERT_NE(index, no_slot);
+    EXPECT_TRUE(set_slot(index, &index));
+    uint32_t other = 0;
+    std::thread([&] {
+        EXPECT_EQ(slot(index), nullptr);
+        other = this_thread();
+    }).join();
+    EXPECT_EQ(slot(index), &index);
+    EXPECT_NE(other, this_thread());
+    EXPECT_NE(other, 0u);
+    free_slot(index);
+    EXPECT_FALSE(set_slot(no_slot, nullptr));
+}
+
+} // namespace
