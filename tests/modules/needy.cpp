@@ -1,0 +1,2 @@
+extern "C" int ExtraAnswer();
+extern "C" __attribute__((visibility("default"))) int NeedyAnswer() { return ExtraAnswer() + 1; }
