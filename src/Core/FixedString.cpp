@@ -75,12 +75,6 @@ KCFixedStringBase& KCFixedStringBase::append_random_chars(uint64_t count) {
     return *this;
 }
 
-uint64_t KCFixedStringBase::resize(uint64_t length) {
-    m_End = m_Buffer + std::min(length, m_Capacity);
-    *m_End = 0;
-    return size();
-}
-
 void KCFixedStringBase::reposition_end() { resize(strnlen(m_Buffer, m_Capacity)); }
 
 KCFixedStringBase& KCFixedStringBase::operator<<(long long value) {
@@ -138,10 +132,6 @@ int KCFixedStringBase::compare(const char* other) const {
 
 int KCFixedStringBase::case_insensitive_compare(const char* other) const {
     return other ? strcasecmp(m_Buffer, other) : 1;
-}
-
-bool KCFixedStringBase::IsEqualText(const KCFixedStringBase& a, const KCFixedStringBase& b) {
-    return b.m_Buffer && std::strcmp(a.m_Buffer, b.m_Buffer) == 0;
 }
 
 uint64_t KCFixedStringBase::find(const char* text, uint64_t from) const {
@@ -256,11 +246,5 @@ KCFixedStringBase& operator<<(KCFixedStringBase& out, const void* pointer) {
 }
 
 std::ostream& operator<<(std::ostream& out, const KCFixedStringBase& text) { return out << text.c_str(); }
-
-bool operator<(const KCFixedStringBase& a, const KCFixedStringBase& b) {
-    return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) {
-        return static_cast<signed char>(x) < static_cast<signed char>(y);
-    });
-}
 
 } // namespace kvKelvoV13_1_0_186

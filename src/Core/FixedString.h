@@ -81,7 +81,11 @@ public:
         return *this;
     }
     /// Returns the new length. Growing shows what the buffer holds there.
-    uint64_t resize(uint64_t length);
+    uint64_t resize(uint64_t length) {
+        m_End = m_Buffer + std::min(length, m_Capacity);
+        *m_End = 0;
+        return size();
+    }
     /// Ends the text at the first terminator in the buffer.
     void reposition_end();
 
@@ -123,7 +127,12 @@ public:
         return case_insensitive_compare(other.m_Buffer);
     }
     int case_insensitive_compare(const char* other) const;
-    static bool IsEqualText(const KCFixedStringBase& a, const KCFixedStringBase& b);
+    static bool IsEqualText(const KCFixedStringBase& a, const KCFixedStringBase& b) {
+        if (!b.m_Buffer) return false;
+        if (a.size() == b.size() && std::memcmp(a.m_Buffer, b.m_Buffer, a.size()) == 0) return true;
+        // A text may have grown past its first terminator, where it ends for every reader.
+        return *a.m_Buffer == *b.m_Buffer && std::strcmp(a.m_Buffer, b.m_Buffer) == 0;
+    }
 
     bool begins_with(const char* text) const { return view().starts_with(text); }
     bool ends_with(const char* text) const { return view().ends_with(text); }
@@ -158,6 +167,9 @@ public:
 
 protected:
     ~KCFixedStringBase() = default;
+
+    /// For a text that is already in the buffer, terminated.
+    void EndAt(uint64_t length) { m_End = m_Buffer + length; }
 
 private:
     static uint64_t Distance(const char* first, const char* last) {
@@ -208,7 +220,13 @@ public:
 
     using KCFixedStringBase::operator=;
     KCFixedString& operator=(const KCFixedString& other) {
-        KCFixedStringBase::operator=(other);
+        if constexpr (N < 64) {
+            // The whole buffer: faster than a copy of any length, and what follows the end doesn't matter.
+            std::memmove(m_Text, other.m_Text, N + 1);
+            EndAt(other.size());
+        } else {
+            KCFixedStringBase::operator=(other);
+        }
         return *this;
     }
 
@@ -262,7 +280,22 @@ KELVO_API KCFixedStringBase& operator<<(KCFixedStringBase& out, const void* poin
 KELVO_API std::ostream& operator<<(std::ostream& out, const KCFixedStringBase& text);
 
 /// By SIGNED characters, unlike `compare`: the key order of maps and sets.
-KELVO_API bool operator<(const KCFixedStringBase& a, const KCFixedStringBase& b);
+inline bool operator<(const KCFixedStringBase& a, const KCFixedStringBase& b) {
+    const uint64_t shared = std::min(a.size(), b.size());
+    uint64_t i = 0;
+    for (uint64_t eightOfA, eightOfB; i + 8 <= shared; i += 8) {
+        std::memcpy(&eightOfA, a.data() + i, 8);
+        std::memcpy(&eightOfB, b.data() + i, 8);
+        if (eightOfA == eightOfB) continue;
+        // Eight signed characters as one number of the same order.
+        const auto order = [](uint64_t chars) { return __builtin_bswap64(chars ^ 0x8080808080808080); };
+        return order(eightOfA) < order(eightOfB);
+    }
+    for (; i < shared; ++i)
+        if (a.data()[i] != b.data()[i])
+            return static_cast<signed char>(a.data()[i]) < static_cast<signed char>(b.data()[i]);
+    return a.size() < b.size();
+}
 
 inline bool operator==(const KCFixedStringBase& a, const KCFixedStringBase& b) {
     return KCFixedStringBase::IsEqualText(a, b);

@@ -121,6 +121,10 @@ TEST(FixedString, Orders) {
     EXPECT_FALSE(less("ab", "ab"));
     EXPECT_TRUE(less("\xC3", "A")) << "signed characters order maps";
     EXPECT_TRUE(less("abcdefg", "abcdefz"));
+    const KCFixedString<31> longer("eight chars, \xC3\xA9 later");
+    EXPECT_TRUE(longer < KCFixedString<31>("eight chars, e later"));
+    EXPECT_FALSE(KCFixedString<31>("eight chars, e later") < longer);
+    EXPECT_FALSE(longer < longer);
     EXPECT_EQ(KCFixedString<7>("\xC3").compare("A"), 1) << "unsigned ones compare";
     EXPECT_EQ(KCFixedString<7>("ab").compare("abc"), -1);
     EXPECT_EQ(KCFixedString<7>("aB").case_insensitive_compare("Ab"), 0);
@@ -184,6 +188,7 @@ TEST(FixedString, LendsItsBuffer) {
     KCFixedString<4> fresh("ab");
     EXPECT_EQ(fresh.resize(9), 4u);
     EXPECT_EQ(std::string(fresh.begin(), fresh.end()), std::string("ab\0\0", 4));
+    EXPECT_EQ(fresh, KCFixedString<9>("ab"));
 
     char buffer[] = "......";
     KCFixedString<9>("abcdefg").copy_to_buffer(4, buffer);
