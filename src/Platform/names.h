@@ -4,6 +4,7 @@
 #include <cstdint>
 
 namespace platform {
+struct cursor;
 struct module;
 struct window;
 } // namespace platform
@@ -13,3 +14,4 @@ using HINSTANCE = platform::module*;
 using HMODULE = platform::module*;
 using HWND = platform::window*;
 using KTNativeDLLRefType = platform::module;
+using KCCursorClass = platform::cursor;
