@@ -2,6 +2,7 @@
 
 #include "Core/Errors.h"
 
+#include <string>
 #include <string_view>
 
 /// How an element keeps its attributes: each as name, `="`, value, `"` and a carriage return, one after the
@@ -21,6 +22,16 @@ template <class Text> void Protect(Text& text, uint64_t from = 0) {
 template <class Text> void Restore(Text& text) {
     for (auto at = text.find(closing_in_value, 0); at != Text::npos; at = text.find(closing_in_value, at))
         text[at + 1] = '\r';
+}
+
+inline void Append(std::string& attribs, std::string_view name, std::string_view value) {
+    const size_t needed = attribs.size() + name.size() + value.size() + opening.size() + closing.size();
+    if (needed > attribs.capacity()) attribs.reserve(needed);
+    attribs.append(name).append(opening);
+    const size_t begin = attribs.size();
+    attribs += value;
+    Protect(attribs, begin);
+    attribs += closing;
 }
 
 /// Calls `visit(name, value)` for each item; the value is as stored. An item that doesn't end gives

@@ -36,17 +36,6 @@ std::string NumberText(double value, CXMLElement::Manipulator manipulator) {
     return StreamText(value, manipulator);
 }
 
-void AppendAttrib(std::string& attribs, std::string_view name, std::string_view value) {
-    const size_t needed = attribs.size() + name.size() + value.size() + 4;
-    if (needed > attribs.capacity()) attribs.reserve(needed);
-    attribs += name;
-    attribs += AttribText::opening;
-    const size_t begin = attribs.size();
-    attribs += value;
-    AttribText::Protect(attribs, begin);
-    attribs += AttribText::closing;
-}
-
 template <class T> bool ReadInteger(const CXMLElement& element, const char* name, T& value) {
     KCFixedString<255> text;
     T number;
@@ -281,7 +270,7 @@ KCFixedString<63> CXMLElement::GetAttribString(const char* name) const {
 }
 
 void CXMLElement::AddAttrib(const char* name, const char* value) {
-    AppendAttrib(m_Attribs, name, value ? value : "");
+    AttribText::Append(m_Attribs, name, value ? value : "");
 }
 
 void CXMLElement::AddAttrib(const char* name, int value) {
@@ -329,7 +318,7 @@ int CXMLElement::StringToAttribStdStringVec(const std::string& attribs,
 
 int CXMLElement::AttribVecToString(const std::vector<KCFixedStringPair<31, 255>>& attribs, std::string& out) {
     out.clear();
-    for (const auto& [name, value] : attribs) AppendAttrib(out, name.view(), value.view());
+    for (const auto& [name, value] : attribs) AttribText::Append(out, name.view(), value.view());
     return eNoErr;
 }
 
