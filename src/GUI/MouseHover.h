@@ -28,6 +28,7 @@ public:
     /// True once after a hover ended, for the last redraw.
     bool IsHoverToBeCleaned();
 
+    int GetHoverState() const { return m_State; }
     /// Seconds; when the current delay began.
     double GetHoverStartTime() const { return m_StartTime; }
     /// Whether the delay of a second applies.

@@ -1,5 +1,7 @@
 #include "GraphicStream/Writer.h"
 
+#include "PluginView/FontDescription.h"
+
 #include <cmath>
 #include <cstring>
 #include <limits>
@@ -314,6 +316,11 @@ KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawTheText(int64_t ow
     command.horizontal = horizontal;
     command.vertical = vertical;
     return Write(command);
+}
+
+KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Font(PluginViewManager::KCFontDescription& font,
+                                                               const KCRGBAColor& color) {
+    return Font(font.name.c_str(), font.size, color, static_cast<int>(font.style));
 }
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Font(const char* name, int size,
