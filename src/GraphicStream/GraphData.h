@@ -105,14 +105,14 @@ protected:
     std::vector<T> m_Elements;
 };
 
-extern template class KCGraphData<KCPoint2D<short>>;
-extern template class KCGraphData<KCPoint2D<float>>;
-extern template class KCGraphData<KCPoint2D<double>>;
-extern template class KCGraphData<int>;
-extern template class KCGraphData<double>;
-extern template class KCGraphData<float>;
-extern template class KCGraphData<char>;
-extern template class KCGraphData<sLineDescription>;
-extern template class KCGraphData<sPointDescription>;
-extern template class KCGraphData<sOvalDescription>;
-extern template class KCGraphData<PluginViewManager::KCTextObject>;
+extern template class KELVO_API KCGraphData<KCPoint2D<short>>;
+extern template class KELVO_API KCGraphData<KCPoint2D<float>>;
+extern template class KELVO_API KCGraphData<KCPoint2D<double>>;
+extern template class KELVO_API KCGraphData<int>;
+extern template class KELVO_API KCGraphData<double>;
+extern template class KELVO_API KCGraphData<float>;
+extern template class KELVO_API KCGraphData<char>;
+extern template class KELVO_API KCGraphData<sLineDescription>;
+extern template class KELVO_API KCGraphData<sPointDescription>;
+extern template class KELVO_API KCGraphData<sOvalDescription>;
+extern template class KELVO_API KCGraphData<PluginViewManager::KCTextObject>;
