@@ -4,9 +4,11 @@
 #include "Core/Geometry.h"
 #include "Platform/names.h"
 
+namespace kvKelvoV13_1_0_186 {
+
 class KTResContainerType;
 
-namespace kvKelvoV13_1_0_186::Utils {
+namespace Utils {
 
 /// The arrow.
 KELVO_API int InitCursor();
@@ -26,4 +28,15 @@ KELVO_API int HideCursor();
 KELVO_API int ShowCursor();
 KELVO_API bool IsCursorHidden();
 
-} // namespace kvKelvoV13_1_0_186::Utils
+// From resources; the hot spot is the resource's own. Null: there is no such cursor. `DisposeCursor` frees
+// them.
+
+/// From the container's module.
+KELVO_API KCCursorClass* NewCursor(KTResContainerType* container, short id, KCPoint2D<short> hotSpot);
+/// An animated one, of the type "ANICURSORS".
+KELVO_API KCCursorClass* NewAniCursor(KTResContainerType* container, short id);
+/// From the file of the resource "Crsr".
+KELVO_API KCCursorClass* NewCursorFromFile(KTResContainerType* container, short id, KCPoint2D<short> hotSpot);
+
+} // namespace Utils
+} // namespace kvKelvoV13_1_0_186

@@ -3,7 +3,9 @@
 #include "Platform/errors.h"
 #include "Platform/inner/desktop.h"
 
+#include <algorithm>
 #include <atomic>
+#include <cstring>
 
 namespace platform {
 
@@ -20,6 +22,15 @@ template <class F> auto ask(window* owner, F&& question) {
     if (was_enabled) enable(owner, true);
     if (is_window(focused) && thread_of(focused) == thread_of(owner)) set_focus(focused);
     return answer;
+}
+
+bool ends_with_a_type(const std::string& path, const file_request& request) {
+    const size_t dot = path.find_last_of("./");
+    if (dot == std::string::npos || path[dot] == '/') return false;
+    const std::string pattern = "*" + path.substr(dot) + ";";
+    return std::ranges::any_of(request.types, [&](const auto& type) {
+        return strcasestr((type.second + ";").c_str(), pattern.c_str()) != nullptr;
+    });
 }
 
 } // namespace
@@ -79,6 +90,8 @@ bool file_dialog(const file_request& request, std::string& path, bool& chosen) {
     set_last_error(error_none);
     std::string answer;
     chosen = ask(request.owner, [&] { return current_user().file(request, answer); });
+    if (chosen && !request.extension.empty() && !ends_with_a_type(answer, request))
+        answer += "." + request.extension;
     if (chosen) path = std::move(answer);
     return chosen || last_error() == error_none;
 }

@@ -27,7 +27,7 @@ struct file_request {
     std::string name{};                                       // proposed
     std::string folder{};                                     // shown first
     bool force_folder = false;                                // false: the user's last folder may come first
-    std::string extension{};                                  // added to a name without one
+    std::string extension{};                                  // for a name that ends with none of the types
     std::vector<std::pair<std::string, std::string>> types{}; // shown name, patterns joined with ";"
 };
 
