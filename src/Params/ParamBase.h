@@ -39,20 +39,37 @@ enum EParamFlag : unsigned {
 /// Writes the text that shows a state and its real-world value.
 using KTDisplayFunc = std::function<void(double state, double realWorld, KCFixedStringBase& text)>;
 
+/// What resetting a parameter brings back.
+struct KSParamValues {
+    int bDisabled[2] = {}; // 0 enabled, 1 disabled
+    double dState[2] = {};
+    double dRealWorld[2] = {};
+    double dInitialState = 0, dInitialRealWorld = 0;
+    double dResetState = 0, dResetRealWorld = 0;
+    EParamType m_Type = eParamTypeNotSet;
+    TBitVector<unsigned int> m_Flags;
+    sSCALE_INFO m_Scale;
+    int ToUpdate = 0; // how urgent the display's refresh is; 3 after each change
+    KTScaleFunc ScaleFunc = nullptr, InverseScaleFunc = nullptr; // both or none
+    int m_nStatesNum = 1001;
+    double m_dStateStep = 1;
+    bool m_NeedToReset = false;
+};
+
 /// The value of a parameter: in each setup a state, which controls, automation and presets move, and the
 /// real-world value that the process code and the display use. The scale turns one into the other.
 ///
 /// Takes no lock. Nothing here allocates while values change.
-class KELVO_API KCParam_Base {
+class KELVO_API KCParam_Base : public KSParamValues {
 public:
     static constexpr double kNoMouseAcceleration = -1.0;
 
     KCParam_Base();
     /// A copy has no display strings of its own, yet shows the texts that its source showed.
     KCParam_Base(const KCParam_Base& other);
-    KCParam_Base(KCParam_Base&& other);
+    KCParam_Base(KCParam_Base&& other) noexcept;
     KCParam_Base& operator=(const KCParam_Base& other);
-    KCParam_Base& operator=(KCParam_Base&& other);
+    KCParam_Base& operator=(KCParam_Base&& other) noexcept;
     ~KCParam_Base();
 
     /// Back to a parameter without scale, values and flags. Texts and the display function stay.
@@ -138,30 +155,21 @@ public:
     void SetNeedToReset(bool needed) { m_NeedToReset = needed; }
     bool IsNeedToReset() const { return m_NeedToReset; }
 
-    int bDisabled[2]; // 0 enabled, 1 disabled
     KCFixedString<127> m_Name;
-    double dState[2];
-    double dRealWorld[2];
-    double dInitialState, dInitialRealWorld;
-    double dResetState, dResetRealWorld;
-    EParamType m_Type;
-    TBitVector<unsigned int> m_Flags;
-    sSCALE_INFO m_Scale;
     KCFixedString<127> mLabelString, mUnitsString, mValueString;
-    int ToUpdate; // how urgent the display's refresh is; 3 after each change
     KCFixedString<127> m_scale_type;
-    KTScaleFunc ScaleFunc, InverseScaleFunc; // both null or none
-    int m_nStatesNum;
-    double m_dStateStep;
     KTDisplayFunc m_DisplayFunc;
     KCFixedString<127> m_sDisplayFuncName;
     std::vector<KCFixedString<127>> m_svDisplayNames; // by whole real-world value
-    bool m_NeedToReset;
 
 protected:
+    /// Everything but the display strings.
     void copy_members(const KCParam_Base& other);
 
 private:
+    void CopyTexts(const KCParam_Base& other);
+    void SetPointScale(const KSPointScale& kind, double resolution, std::vector<double> statePoints,
+                       std::vector<double> realWorldPoints);
     /// Scale functions take a record that they could change; none does.
     sSCALE_INFO* Scale() const { return const_cast<sSCALE_INFO*>(&m_Scale); }
 };

@@ -12,6 +12,9 @@ class CXMLElement;
 
 /// How a parameter's state becomes its real-world value and back: what the scale functions read.
 struct KELVO_API sSCALE_INFO {
+    /// 0 and NaN count as 1.
+    void SetResolution(double resolution);
+
     double a = 0; // the minimum, or the number of states
     double b = 0; // the step or the ratio for each state
     double c = 0; // free for a plug-in's own functions
