@@ -1,0 +1,16 @@
+#pragma once
+
+#include <atomic>
+#include <cstdlib>
+#include <new>
+
+/// Counts what the whole program takes from `new`, the library included. For one test file of a program.
+inline std::atomic<int> allocationCount;
+
+void* operator new(std::size_t size) {
+    ++allocationCount;
+    if (void* block = std::malloc(size != 0 ? size : 1)) return block;
+    throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* block) noexcept { std::free(block); }
+[[gnu::noinline]] void operator delete(void* block, std::size_t) noexcept { std::free(block); }
