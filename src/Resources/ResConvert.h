@@ -51,7 +51,7 @@ public:
     int ReleaseObject(RM::KCResData& data) override;
 };
 
-/// The object is a `pugi::xml_document` that lives in the resource's bytes.
+/// The object is a `pugi::xml_document`.
 class KELVO_API KCResConvertPugiXML : public RM::KCResConvertObj {
 public:
     explicit KCResConvertPugiXML(KCFourCC type, void* context = nullptr) : KCResConvertObj(type, context) {}

@@ -2,9 +2,8 @@
 
 #include "Core/Errors.h"
 #include "Files/Path.h"
-#include "Platform/names.h"
-#include "Resources/ResKey.h"
 #include "Resources/ResUser.h"
+#include "Resources/ResourceManager.h"
 
 #include <string>
 #include <vector>
@@ -72,6 +71,7 @@ protected:
 
 private:
     KTResourceType* m_Resource = nullptr;
+    KSResourceOrigin m_Origin;
     bool m_ReleaseInDestructor = true;
 };
 
@@ -88,7 +88,6 @@ public:
 protected:
     int CheckAndWriteCacheFile(KTResContainerType* container, const KCResKey& key);
     bool DoesCacheFileExistAndUpToDate(KTResContainerType* container, const KCResKey& key) const;
-    int WaitForOtherThreadToCreateFile(KTResContainerType* container, const KCResKey& key);
 
 private:
     FM::KCStPath m_CacheFilePath;

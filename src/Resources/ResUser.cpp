@@ -1,5 +1,7 @@
 #include "Resources/ResUser.h"
 
+#include "Resources/ResourceManager.h"
+
 #include <algorithm>
 
 namespace kvKelvoV13_1_0_186::RM {
@@ -15,9 +17,14 @@ bool KCResContainerUser::operator==(const KCResContainerUser& other) const {
 void KCResContainerUser::RememberLoadedResource(KTResourceType* resource) {
     if (!resource) return;
     if (m_LoadedResources.empty()) m_LoadedResources.reserve(32);
-    m_LoadedResources.push_back({resource, ResourceContainer(), 0});
+    const KSResourceOrigin origin = GetResourceOrigin(resource);
+    m_LoadedResources.push_back({resource, origin.m_Container, origin.m_OpeningNumber});
 }
 
-void KCResContainerUser::ReleaseAllLoadedResources() { m_LoadedResources.clear(); }
+void KCResContainerUser::ReleaseAllLoadedResources() {
+    for (const Loaded& loaded : m_LoadedResources)
+        ReleaseResourceOf({loaded.container, loaded.opening}, loaded.resource);
+    m_LoadedResources.clear();
+}
 
 } // namespace kvKelvoV13_1_0_186::RM

@@ -49,6 +49,8 @@ KELVO_API bool IsResContainerFromCurrentResourceManagerObject(KTResContainerType
 KELVO_API int GetResourceManagerInfo(KSResourceManagerInfo& info, KTResContainerType* container);
 /// Waits until each container has finished its operation.
 KELVO_API void DumpResFileMap();
+/// Does nothing.
+KELVO_API void TestStuff();
 
 // Containers
 
@@ -140,13 +142,16 @@ KELVO_API int RetainResource(KTResourceType* resource);
 KELVO_API int ReleaseResource(KTResourceType*& resource);
 KELVO_API int CopyResourceToKCStMemObj(KTResourceType* resource, Utils::KCStMemObj& bytes);
 
-/// Tells an open container from a later one at the same address; 0 when it isn't open. The number changes
-/// when all its resources are released at once.
-KELVO_API uint64_t GetOpeningNumber(KTResContainerType* container);
-/// Releases a resource that was loaded under that number. When it is no longer valid neither is the resource,
-/// and nothing happens.
-KELVO_API void ReleaseResource(KTResContainerType* container, uint64_t openingNumber,
-                               KTResourceType* resource);
+/// Where a resource was loaded. The number tells the container from a later one at the same address, and from
+/// itself after all its resources were released at once.
+struct KSResourceOrigin {
+    KTResContainerType* m_Container = nullptr;
+    uint64_t m_OpeningNumber = 0;
+};
+KELVO_API KSResourceOrigin GetResourceOrigin(KTResourceType* resource);
+/// For handles that are kept for long: when what they were loaded from has gone, so have they, and nothing
+/// happens.
+KELVO_API void ReleaseResourceOf(const KSResourceOrigin& origin, KTResourceType* resource);
 
 } // namespace RM
 } // namespace kvKelvoV13_1_0_186

@@ -1,0 +1,376 @@
+#include "Resources/Container.h"
+
+#include "Platform/modules.h"
+#include "Resources/ResConvert.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace kvKelvoV13_1_0_186 {
+
+KCResContainerInfo::KCResContainerInfo(const FM::KCStPath& path, unsigned int flags, int permission)
+    : KUValidatable(eRMInvalidResContainer), m_Path(path), m_Flags(flags), m_Permission(permission) {
+    if (FM::IsBundlePath(path))
+        OpenBundle(path);
+    else if (IsNativeModuleFile(path))
+        OpenModuleFile(path);
+    else
+        SetError(eRMInvalidNativeResContainer);
+}
+
+KCResContainerInfo::KCResContainerInfo(KTNativeDLLRefType* module, unsigned int flags)
+    : KUValidatable(eRMInvalidResContainer), m_Path(platform::module_path(module).c_str()), m_Flags(flags),
+      m_Module(module) {
+    FM::KCStPath bundle;
+    if (!m_Path.IsValid())
+        SetError(m_Path.GetError());
+    else if (flags & kOpenModule)
+        OpenModuleFile(m_Path);
+    else if (const int error = FM::GetPathToBundleGivenMainExecutable(m_Path, bundle))
+        SetError(error);
+    else
+        OpenBundle(bundle);
+}
+
+bool KCResContainerInfo::IsNativeModuleFile(const FM::KCStPath& path) {
+    constexpr std::array extensions = {"dll", "exe", "vst3", "dpm", "aaxplugin"};
+    const KCFixedString<255> extension = path.GetExtension();
+    return std::ranges::any_of(extensions,
+                               [&](const char* e) { return extension.case_insensitive_compare(e) == 0; }) &&
+           path.IsFile(false);
+}
+
+void KCResContainerInfo::OpenModuleFile(const FM::KCStPath& file) {
+    m_ResourcesPath = file;
+    m_Kind = eModuleContainer;
+    SetError(eNoErr);
+}
+
+void KCResContainerInfo::OpenBundle(const FM::KCStPath& bundle) {
+    m_BundlePath = bundle;
+    if (m_Flags & kOpenModule) {
+        FM::KCStPath module;
+        FM::GetPathToBundleDLLFolder(bundle, module);
+        module.Append(KCFixedString<255>(bundle.GetBase(), ".dll").c_str());
+        return OpenModuleFile(module);
+    }
+    SetError(FM::GetPathToBundleResourcesFolder(bundle, m_ResourcesPath));
+    m_Kind = eBundleContainer;
+}
+
+KTResourceType::~KTResourceType() {
+    if (m_Data.m_Ptr) ReleaseObject();
+}
+
+RM::KCResConvertObj& KTResourceType::Converter() const {
+    return m_Key.m_Converter ? *m_Key.m_Converter : *RM::GetDefaultConverter();
+}
+
+int KTResourceType::ReleaseObject() {
+    if (std::exchange(m_IsBaseObject, false)) m_Data.m_Ptr = nullptr;
+    const int result = Converter().ReleaseObject(m_Data);
+    m_Data.m_Ptr = nullptr;
+    m_Copy.DisposePtr();
+    return result;
+}
+
+void KTResourceType::SetObject(const void* data, uint64_t size) {
+    m_Data.m_Ptr = const_cast<void*>(data);
+    m_Data.m_Size = size;
+}
+
+void KTResourceType::ReadOwnBytes() {
+    if (&Converter() != RM::GetDefaultConverter().get()) return;
+    Converter().DataToObject(m_Data);
+    m_Copy.DisposePtr();
+}
+
+namespace {
+
+uint64_t NextOpeningNumber() {
+    static std::atomic<uint64_t> last = 0;
+    return ++last;
+}
+
+/// "PNG_:1000:size"
+KCFixedString<63> AttributeKey(const KCResKey& key, const char* name) {
+    KCFixedString<127> text = key.str(':');
+    text << ':' << name;
+    return KCFixedString<63>(text);
+}
+
+} // namespace
+
+KCResContainer_Base::KCResContainer_Base(const KCResContainerInfo& info)
+    : KCResContainerInfo(info), m_OpeningNumber(NextOpeningNumber()) {}
+
+KCResContainer_Base::~KCResContainer_Base() = default;
+
+int KCResContainer_Base::GetRawResSize(const KCResKey&, uint64_t&) { return eNotImplemented; }
+const FM::KCStPath& KCResContainer_Base::GetResourcesFolderPath() { return m_ResourcesPath; }
+void KCResContainer_Base::OnReopen() {}
+void KCResContainer_Base::OnCloseStillRetained() {}
+bool KCResContainer_Base::IsModule() { return true; }
+int KCResContainer_Base::GetRawResourceData(const KCResKey&, Utils::KCStMemObj&) { return eNotImplemented; }
+int KCResContainer_Base::WriteNewResource(KTResourceType* record) { return WriteChangedResource(record); }
+int KCResContainer_Base::BeginWrite() { return eNoErr; }
+int KCResContainer_Base::EndWrite() { return eNoErr; }
+int KCResContainer_Base::FinishWrite() { return eNoErr; }
+
+int KCResContainer_Base::GetHMODULE(KTNativeDLLRefType*& module) {
+    if (!m_Module) return eRMInvalidNativeResContainer;
+    module = m_Module;
+    return eNoErr;
+}
+
+KTResourceType* KCResContainer_Base::Find(const KCResKey& key) const {
+    const KCFourCC converter = key.m_Converter ? key.m_Converter->m_Type : RM::GetDefaultConverter()->m_Type;
+    for (auto [record, end] = m_Records.equal_range(key); record != end; ++record)
+        if ((*record)->Converter().m_Type == converter) return record->get();
+    return nullptr;
+}
+
+KCResContainer_Base::Records::iterator KCResContainer_Base::Find(const KTResourceType* record) const {
+    if (!record || record->m_Container != this) return m_Records.end();
+    const auto [first, last] = m_Records.equal_range(record->m_Key);
+    const auto found = std::find_if(first, last, [=](const auto& held) { return held.get() == record; });
+    return found != last ? found : m_Records.end();
+}
+
+KTResourceType* KCResContainer_Base::Insert(std::unique_ptr<KTResourceType> record) {
+    record->m_RetainCount = 1;
+    return m_Records.insert(std::move(record))->get();
+}
+
+int KCResContainer_Base::GetAResource(const KCResKey& key, KTResourceType*& out) {
+    if (KTResourceType* loaded = Find(key)) {
+        ++loaded->m_RetainCount;
+        out = loaded;
+        return eNoErr;
+    }
+    auto record = std::make_unique<KTResourceType>(key, this);
+    if (const int error = LoadResource(record.get())) return error;
+    if (const int error = record->Converter().DataToObject(record->m_Data)) return error;
+    out = Insert(std::move(record));
+    return eNoErr;
+}
+
+int KCResContainer_Base::GetResourceAndData(const KCResKey& key, KTResourceType*& out, void*& data,
+                                            uint64_t& size) {
+    const bool isDerived = !key.m_SubID.empty() && !Find(key);
+    if (const int error = isDerived ? Derive(key, out) : GetAResource(key, out)) return error;
+    data = out->m_Data.m_Ptr;
+    size = out->m_Data.m_Size;
+    return eNoErr;
+}
+
+int KCResContainer_Base::Derive(const KCResKey& key, KTResourceType*& out) {
+    KCResKey baseKey(key);
+    baseKey.m_SubID.clear();
+    KTResourceType* base = nullptr;
+    if (const int error = GetAResource(baseKey, base)) return error;
+
+    auto record = std::make_unique<KTResourceType>(key, this);
+    record->SetObject(base->m_Data.m_Ptr, base->m_Data.m_Size);
+    const int error = record->Converter().ObjectToData(record->m_Data);
+    record->ReadOwnBytes();
+    record->m_IsBaseObject = record->m_Data.m_Ptr == base->m_Data.m_Ptr;
+    if (error != eNoErr) {
+        record.reset();
+        ReleaseResource(base);
+        return error;
+    }
+    record->m_State = eResAdded;
+    record->m_Base = base;
+    out = Insert(std::move(record));
+    return eNoErr;
+}
+
+int KCResContainer_Base::AddResource(const KCResKey& key, const void* data, uint64_t size,
+                                     KTResourceType*& out) {
+    out = nullptr;
+    if (m_Records.contains(key) || DoesResourceExist(key)) return eRMResExists;
+    auto record = std::make_unique<KTResourceType>(key, this);
+    record->SetObject(data, size);
+    record->m_State = eResAdded;
+    record->Converter().ObjectToData(record->m_Data);
+    out = Insert(std::move(record));
+    return eNoErr;
+}
+
+int KCResContainer_Base::AddOrReplaceResource(const KCResKey& key, const void* data, uint64_t size,
+                                              KTResourceType*& out) {
+    out = nullptr;
+    if (KTResourceType* loaded = Find(key)) {
+        const int error = UpdateResource(loaded, data, size);
+        if (error == eNoErr) out = loaded;
+        return error;
+    }
+    if (!m_Records.contains(key) && !DoesResourceExist(key)) return AddResource(key, data, size, out);
+    auto record = std::make_unique<KTResourceType>(key, this);
+    record->SetObject(data, size);
+    record->m_State = eResChanged;
+    out = Insert(std::move(record));
+    return eNoErr;
+}
+
+int KCResContainer_Base::AddResourceCopyData(const KCResKey& key, const void* data, uint64_t size,
+                                             KTResourceType*& out) {
+    if (!data && size != 0) return eMemNullPointer;
+    Utils::KCStMemObj copy(data, size);
+    if (size != 0 && copy.Empty()) return eMemNewFailed;
+    const int error = AddResource(key, copy.GetPtr(), size, out);
+    if (error == eNoErr) out->m_Copy.TakeOver(copy);
+    return error;
+}
+
+int KCResContainer_Base::UpdateResource(KTResourceType* record, const void* data, uint64_t size) {
+    if (Find(record) == m_Records.end()) return eRMResNotFound;
+    if (data != record->m_Data.m_Ptr) {
+        TakeObjectFromDerived(record);
+        record->ReleaseObject();
+    }
+    record->SetObject(data, size);
+    record->m_State |= eResChanged;
+    return eNoErr;
+}
+
+/// Before a base's object goes: whoever was derived without an object of its own is left without one.
+void KCResContainer_Base::TakeObjectFromDerived(const KTResourceType* base) {
+    for (const auto& record : m_Records)
+        if (record->m_Base == base && record->m_IsBaseObject) record->SetObject(nullptr, 0);
+}
+
+int KCResContainer_Base::ReleaseResource(KTResourceType*& resource) {
+    if (!resource) return eRMResRefNotFound;
+    const auto record = Find(resource);
+    if (record == m_Records.end()) return eRMInvalidResContainer;
+    if (--resource->m_RetainCount > 0) return eNoErr;
+    const int result = resource->ReleaseObject();
+    KTResourceType* base = resource->m_Base;
+    resource = nullptr;
+    m_Records.erase(record);
+    if (base) ReleaseResource(base);
+    return result;
+}
+
+int KCResContainer_Base::ReleaseResources(KTResourceType** resources, uint64_t count) {
+    int result = eNoErr;
+    for (uint64_t i = 0; i < count; ++i) {
+        result = ReleaseResource(resources[i]);
+        if (result == eRMResRefNotFound) break;
+    }
+    return result;
+}
+
+int KCResContainer_Base::ReleaseAllResources() {
+    m_OpeningNumber = NextOpeningNumber();
+    m_Records.clear();
+    return eNoErr;
+}
+
+int KCResContainer_Base::MarkResourceForDelete(KTResourceType* record) {
+    if (Find(record) == m_Records.end()) return eRMResNotFound;
+    record->m_State |= eResDeleted;
+    return eNoErr;
+}
+
+bool KCResContainer_Base::IsResourceLoaded(const KCResKey& key, KTResourceType*& out) const {
+    out = Find(key);
+    if (out) return true;
+    const auto any = m_Records.find(key);
+    if (any != m_Records.end()) out = any->get();
+    return out;
+}
+
+bool KCResContainer_Base::GetResourceAttrib(const KCResKey& key, const char* name,
+                                            KCFixedStringBase& value) const {
+    const auto found = m_Attributes.find(AttributeKey(key, name));
+    if (found == m_Attributes.end()) return false;
+    value = found->second;
+    return true;
+}
+
+void KCResContainer_Base::SetResourceAttrib(const KCResKey& key, const char* name, const char* value) {
+    m_Attributes[AttributeKey(key, name)] = value;
+}
+
+bool KCResContainer_Base::HasResourceAttrib(const KCResKey& key, const char* name) const {
+    return m_Attributes.contains(AttributeKey(key, name));
+}
+
+int KCResContainer_Base::WriteOneResource(KTResourceType* record, bool& removed) {
+    removed = false;
+    if (record->m_State & eResDeleted) {
+        const int error = DeleteResource(record);
+        removed = error == eNoErr;
+        return error;
+    }
+    if (record->m_State == 0) return eNoErr;
+
+    // What is derived was converted when it was made; its object is no longer what the converter takes.
+    const bool isDerived = record->m_Base && !(record->m_State & eResChanged);
+    if (!isDerived) {
+        if (const int error = record->Converter().ObjectToData(record->m_Data)) return error;
+    }
+    if (!isDerived || !record->m_Data.m_Bytes.Empty()) {
+        const bool isNew = record->m_State & eResAdded;
+        if (const int error = isNew ? WriteNewResource(record) : WriteChangedResource(record)) return error;
+    }
+    record->m_State = 0;
+    record->ReadOwnBytes();
+    return eNoErr;
+}
+
+void KCResContainer_Base::Remove(KTResourceType* record) {
+    TakeObjectFromDerived(record);
+    for (const auto& other : m_Records)
+        if (other->m_Base == record) other->m_Base = nullptr;
+    KTResourceType* base = record->m_Base;
+    m_Records.erase(Find(record));
+    if (base) ReleaseResource(base);
+}
+
+int KCResContainer_Base::WriteResContainer() {
+    constexpr int recordsAtOnce = 30;
+    int result = eNoErr;
+    const auto keep = [&](int error) {
+        if (result == eNoErr) result = error;
+    };
+    std::vector<KTResourceType*> removed;
+    if (!m_Records.empty()) {
+        if (const int error = BeginWrite()) return error;
+        int written = 0;
+        for (const auto& record : m_Records) {
+            if (written == recordsAtOnce) {
+                keep(EndWrite());
+                keep(BeginWrite());
+                written = 0;
+            }
+            bool isRemoved;
+            keep(WriteOneResource(record.get(), isRemoved));
+            if (isRemoved) removed.push_back(record.get());
+            ++written;
+        }
+        keep(EndWrite());
+    }
+    keep(FinishWrite());
+    for (KTResourceType* record : removed) Remove(record);
+    return result;
+}
+
+int KCResContainer_Base::WriteResource(KTResourceType* record) {
+    if (Find(record) == m_Records.end()) return eRMResNotFound;
+    int result = BeginWrite();
+    bool removed = false;
+    if (result == eNoErr) {
+        result = WriteOneResource(record, removed);
+        if (const int error = EndWrite(); result == eNoErr) result = error;
+    }
+    if (const int error = FinishWrite(); result == eNoErr) result = error;
+    if (removed) Remove(record);
+    return result;
+}
+
+} // namespace kvKelvoV13_1_0_186

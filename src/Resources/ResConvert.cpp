@@ -1,0 +1,111 @@
+#include "Resources/ResConvert.h"
+
+#include "XML/Element.h"
+#include "XML/PugiXML.h"
+#include "XML/TreeBuilder.h"
+
+namespace kvKelvoV13_1_0_186 {
+
+namespace RM {
+
+KCResConvertObj::~KCResConvertObj() = default;
+
+const std::shared_ptr<KCResConvertObj>& GetDefaultConverter() {
+    static const std::shared_ptr<KCResConvertObj> converter = std::make_shared<KCDefaultResConvert>("nada");
+    return converter;
+}
+
+const std::shared_ptr<KCResConvertObj>& GetXMLConverter() {
+    static const std::shared_ptr<KCResConvertObj> converter =
+        std::make_shared<KCResConvertCXMLElement>("XMLR");
+    return converter;
+}
+
+const std::shared_ptr<KCResConvertObj>& GetPugiXMLConverter() {
+    static const std::shared_ptr<KCResConvertObj> converter = std::make_shared<KCResConvertPugiXML>("XMLP");
+    return converter;
+}
+
+} // namespace RM
+
+namespace {
+
+void SetObject(RM::KCResData& data, void* object, const char* typeName) {
+    data.m_Ptr = object;
+    data.m_Size = 1;
+    data.m_ObjectTypeName = typeName;
+}
+
+int Released(RM::KCResData& data) {
+    data.m_Ptr = nullptr;
+    data.m_Size = 0;
+    data.m_ObjectTypeName << ":Released";
+    return 0;
+}
+
+constexpr const char* kBytes = "KCStMemeObj";
+constexpr const char* kElement = "CXMLElement";
+constexpr const char* kDocument = "pugi::xml_document";
+
+} // namespace
+
+int KCDefaultResConvert::DataToObject(RM::KCResData& data) {
+    SetObject(data, data.m_Bytes.GetPtr(), kBytes);
+    data.m_Size = data.m_Bytes.GetPtrSize();
+    return 0;
+}
+
+int KCDefaultResConvert::ObjectToData(RM::KCResData& data) {
+    data.m_ObjectTypeName = kBytes;
+    if (data.m_Ptr == data.m_Bytes.GetPtr() && data.m_Size == data.m_Bytes.GetPtrSize()) return 0;
+    return data.m_Bytes.Assign(static_cast<const char*>(data.m_Ptr), data.m_Size);
+}
+
+int KCDefaultResConvert::ReleaseObject(RM::KCResData& data) {
+    data.m_Bytes.DisposePtr();
+    return Released(data);
+}
+
+int KCResConvertCXMLElement::DataToObject(RM::KCResData& data) {
+    auto element = std::make_unique<XML::CXMLElement>();
+    const int error = XML::CXMLTreeBuilder(*element).BuildFromKCStMemObj(data.m_Bytes);
+    data.m_Bytes.DisposePtr();
+    if (error == 0) SetObject(data, element.release(), kElement);
+    return error;
+}
+
+int KCResConvertCXMLElement::ObjectToData(RM::KCResData& data) {
+    data.m_ObjectTypeName = kElement;
+    if (auto* element = static_cast<XML::CXMLElement*>(data.m_Ptr))
+        XML::CXMLTreeBuilder(*element).WriteToKCStMemObj(data.m_Bytes);
+    return 0;
+}
+
+int KCResConvertCXMLElement::ReleaseObject(RM::KCResData& data) {
+    delete static_cast<XML::CXMLElement*>(data.m_Ptr);
+    return Released(data);
+}
+
+int KCResConvertPugiXML::DataToObject(RM::KCResData& data) {
+    auto document = std::make_unique<pugi::xml_document>();
+    // Not in place: writing the document replaces the bytes.
+    const int error = PugiXML::KCPugiXMLBuilder(*document).BuildFromConstKCStMemObj(data.m_Bytes);
+    data.m_Bytes.DisposePtr();
+    if (error == 0) SetObject(data, document.release(), kDocument);
+    return error;
+}
+
+int KCResConvertPugiXML::ObjectToData(RM::KCResData& data) {
+    data.m_ObjectTypeName = kDocument;
+    if (auto* document = static_cast<pugi::xml_document*>(data.m_Ptr))
+        PugiXML::KCPugiXMLBuilder(*document).WriteToKCStMemObj(data.m_Bytes);
+    return 0;
+}
+
+int KCResConvertPugiXML::ReleaseObject(RM::KCResData& data) {
+    delete static_cast<pugi::xml_document*>(data.m_Ptr);
+    data.m_Bytes.DisposePtr();
+    return Released(data);
+}
+
+} // namespace kvKelvoV13_1_0_186
