@@ -14,15 +14,8 @@ namespace {
 user nobody;
 std::atomic<user*> present = &nobody;
 
-/// A dialog takes the focus while the user looks at it, and gives it back.
-template <class F> auto ask(window* owner, F&& question) {
-    window* focused = focus();
-    const bool was_enabled = owner && !enable(owner, false);
-    auto answer = question();
-    if (was_enabled) enable(owner, true);
-    if (is_window(focused) && thread_of(focused) == thread_of(owner)) set_focus(focused);
-    return answer;
-}
+/// What a dialog keeps from input.
+std::vector<window*> only(window* owner) { return owner ? std::vector{owner} : std::vector<window*>(); }
 
 bool ends_with_a_type(const std::string& path, const file_request& request) {
     const size_t dot = path.find_last_of("./");
@@ -38,7 +31,7 @@ bool ends_with_a_type(const std::string& path, const file_request& request) {
 user::~user() = default;
 bool user::choose(menu&, point, uint32_t&) { return false; }
 answer user::message(const message_request& request) { return request.cancel ? answer::cancel : answer::ok; }
-bool user::file(const file_request&, std::string&) { return false; }
+answer user::file(const file_request&, std::string&) { return answer::cancel; }
 effect user::drag(data_object&) { return effect::none; }
 void user::show(toast&) {}
 void user::beep() {}
@@ -67,33 +60,36 @@ modal::~modal() {
     inner::mine()->modal = m_outer;
 }
 
-others_disabled::others_disabled() {
-    for (window* w : top_windows())
-        if (is_enabled(w) && !enable(w, false)) m_windows.push_back(w);
+others_disabled::others_disabled(const std::vector<window*>& windows) : m_focus(focus()) {
+    for (window* w : windows)
+        if (!enable(w, false)) m_windows.push_back(w);
 }
 
 others_disabled::~others_disabled() {
-    for (window* w : m_windows)
-        if (is_window(w)) enable(w, true);
+    for (window* w : m_windows) enable(w, true);
+    if (is_window(m_focus)) set_focus(m_focus);
 }
 
 void beep() { current_user().beep(); }
 
 answer message_box(window* owner, const char* title, const char* text, bool cancel) {
     if (owner && !is_window(owner)) return fail(error_bad_window), answer::failed;
-    return ask(owner, [&] { return current_user().message({owner, title, text, cancel}); });
+    const others_disabled modal(only(owner));
+    return current_user().message({owner, title, text, cancel});
 }
 
 bool file_dialog(const file_request& request, std::string& path, bool& chosen) {
     chosen = false;
     if (request.owner && !is_window(request.owner)) return fail(error_bad_window);
-    set_last_error(error_none);
-    std::string answer;
-    chosen = ask(request.owner, [&] { return current_user().file(request, answer); });
-    if (chosen && !request.extension.empty() && !ends_with_a_type(answer, request))
-        answer += "." + request.extension;
-    if (chosen) path = std::move(answer);
-    return chosen || last_error() == error_none;
+    const others_disabled modal(only(request.owner));
+    std::string found;
+    const answer given = current_user().file(request, found);
+    if (given == answer::failed) return fail(error_general);
+    chosen = given == answer::ok;
+    if (!chosen) return true;
+    path = std::move(found);
+    if (!request.extension.empty() && !ends_with_a_type(path, request)) path += "." + request.extension;
+    return true;
 }
 
 } // namespace platform

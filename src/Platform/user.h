@@ -37,8 +37,7 @@ struct KELVO_API user {
     /// false: nothing chosen.
     virtual bool choose(menu&, point, uint32_t& command);
     virtual answer message(const message_request&);
-    /// false: cancelled, or failed when last_error() is not 0.
-    virtual bool file(const file_request&, std::string& path);
+    virtual answer file(const file_request&, std::string& path);
     /// A modal window waits and its thread has nothing to do: click, type, or run the host's own events.
     /// Asked again after a moment as long as nothing comes of it. The default presses Escape.
     virtual void act(window* modal);
@@ -62,15 +61,16 @@ private:
     window* m_outer;
 };
 
-/// Disables every enabled top-level window while it lives.
+/// Keeps windows from input while it lives: without a list every top-level one. Then the focus goes back.
 class KELVO_API others_disabled {
 public:
-    others_disabled();
+    explicit others_disabled(const std::vector<window*>& = top_windows());
     ~others_disabled();
     others_disabled(const others_disabled&) = delete;
     others_disabled& operator=(const others_disabled&) = delete;
 
 private:
+    window* m_focus;
     std::vector<window*> m_windows;
 };
 

@@ -47,10 +47,11 @@ TEST(Dialogs, OfferFileTypes) {
 
 TEST(Dialogs, AreModalForAllWindows) {
     struct : platform::user {
-        bool file(const platform::file_request&, std::string&) override {
+        platform::answer file(const platform::file_request&, std::string&) override {
             for (platform::window* w : platform::top_windows()) reachable += platform::is_enabled(w);
-            return false;
+            return result;
         }
+        platform::answer result = platform::answer::cancel;
         int reachable = 0;
     } user;
     TestWindow host, other;
@@ -60,12 +61,15 @@ TEST(Dialogs, AreModalForAllWindows) {
     FM::KCDialogReply reply;
     EXPECT_EQ(FM::SelectFileSystemObjectDialog(options, reply), 0);
     EXPECT_EQ(user.reachable, 0);
+    EXPECT_EQ(platform::focus(), other.window);
     EXPECT_TRUE(platform::is_enabled(other));
     EXPECT_EQ(FM::SelectFileSystemObjectDialogTree(options, reply), 0) << "nothing is asked";
     options.m_Flags = FM::eDialogChooseFolder;
     EXPECT_EQ(FM::SelectFileSystemObjectDialogTree(options, reply), 0);
     EXPECT_EQ(user.reachable, 1) << "the other window stays enabled";
     EXPECT_EQ(platform::focus(), host.window);
+    user.result = platform::answer::failed;
+    EXPECT_LT(FM::SelectFileSystemObjectDialog(options, reply), 0);
     int gone = 0;
     options.m_ParentWindow = &gone;
     EXPECT_LT(FM::SelectFileSystemObjectDialog(options, reply), 0);

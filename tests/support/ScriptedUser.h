@@ -22,9 +22,11 @@ public:
         return add({"a message box", message_step, {}, answer, {}});
     }
     scripted_user& choose_file(std::string path) {
-        return add({"choosing " + path, file_step, {}, {}, path});
+        return add({"choosing " + path, file_step, {}, platform::answer::ok, path});
     }
-    scripted_user& cancel_file() { return add({"cancelling a file dialog", file_step, {}, {}, {}}); }
+    scripted_user& cancel_file() {
+        return add({"cancelling a file dialog", file_step, {}, platform::answer::cancel, {}});
+    }
     scripted_user& type(std::string text) {
         return run("typing " + text, [text](platform::window*) { platform::type(text.c_str()); });
     }
@@ -59,12 +61,12 @@ public:
         return next(message_step, "message box: " + request.text, step) ? step.answer
                                                                         : user::message(request);
     }
-    bool file(const platform::file_request& request, std::string& path) override {
+    platform::answer file(const platform::file_request& request, std::string& path) override {
         files.push_back(request);
         Step step;
-        if (!next(file_step, "file dialog: " + request.title, step) || step.path.empty()) return false;
+        if (!next(file_step, "file dialog: " + request.title, step)) return user::file(request, path);
         path = step.path;
-        return true;
+        return step.answer;
     }
     void act(platform::window* modal) override {
         Step step;
