@@ -264,7 +264,8 @@ static_assert(sizeof(SGSClipRect) == 24 && sizeof(SGSClipMultipleRects) == 8 && 
 static_assert(sizeof(SGSFont) == 52 && sizeof(SGSDrawPNGDeprecated) == 28 && sizeof(SGSOldStyleDraw) == 24);
 
 struct SGSGraphicStreamCommandAsType {
-    int32_t code = 0;
+    constexpr SGSGraphicStreamCommandAsType(int32_t value) : code(value) {}
+    int32_t code;
 };
 
 /// The bytes of one element; 0 for an unknown type.

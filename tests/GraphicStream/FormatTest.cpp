@@ -35,7 +35,7 @@ TEST(StreamFormat, NamesItsCodes) {
          "Unknown GraphicStreamCommand \x12\x34\x56\x78"},
     };
     for (const auto& row : rows) {
-        const SGSGraphicStreamCommandAsType code{static_cast<int32_t>(row.code)};
+        const auto code = static_cast<int32_t>(row.code);
         EXPECT_STREQ(GraphicStreamCommandToText(code, 0), row.name);
         EXPECT_STREQ(GraphicStreamCommandToText(code, 1), row.alternate);
     }

@@ -32,7 +32,7 @@ public:
         std::string names;
         for (const kvGS::SGSCommandHeader* record : m_Records) {
             if (!names.empty()) names += ' ';
-            names += kvGS::GraphicStreamCommandToText({record->code}, 0);
+            names += kvGS::GraphicStreamCommandToText(record->code, 0);
         }
         return names;
     }
