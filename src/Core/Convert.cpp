@@ -13,6 +13,7 @@ namespace {
 
 bool IsBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsHexDigit(char c) { return IsDigit(c) || ((c | 32) >= 'a' && (c | 32) <= 'f'); }
 
 /// Takes one sign from the start; true for "-".
 bool TakeSign(std::string_view& text) {
@@ -26,7 +27,7 @@ void SkipBlanks(std::string_view& text) {
     while (!text.empty() && IsBlank(text[0])) text.remove_prefix(1);
 }
 
-/// Whether a number that no double can hold is too large, not too small: says the place of its first digit.
+/// Whether a number out of range is too large, not too small. The place of its first digit says it.
 bool IsHuge(std::string_view number, char exponentMark, int placesOfDigit) {
     const uint64_t mark =
         std::min(number.find_first_of(std::string{exponentMark, char(exponentMark - 32)}), number.size());
@@ -57,7 +58,8 @@ template <class T> KSReading<T> ReadReal(std::string_view text) {
     KSReading<T> result;
     const char* const end = text.data() + text.size();
     const char* next = text.data();
-    const bool hex = text.size() > 2 && text[0] == '0' && (text[1] | 32) == 'x';
+    const bool hex =
+        text.size() > 2 && text[0] == '0' && (text[1] | 32) == 'x' && (IsHexDigit(text[2]) || text[2] == '.');
     if (hex) {
         const auto read = std::from_chars(next + 2, end, result.m_Value, std::chars_format::hex);
         result.m_Error = read.ec;

@@ -197,6 +197,10 @@ private:
     char* m_End;
 };
 
+/// A number, not a character or a flag.
+template <class T>
+concept KCInteger = std::integral<T> && !std::same_as<T, char> && !std::same_as<T, bool>;
+
 /// A text of at most N characters that never allocates.
 template <uint64_t N> class KCFixedString : public KCFixedStringBase {
 public:
@@ -212,11 +216,7 @@ public:
     KCFixedString(char c, uint64_t count) : KCFixedString() { append(c, count); }
     /// With 10 decimals.
     explicit KCFixedString(double value) : KCFixedString() { *this << value; }
-    template <std::integral T>
-    requires(!std::same_as<T, char> && !std::same_as<T, bool>) explicit KCFixedString(T value)
-        : KCFixedString() {
-        *this << value;
-    }
+    template <KCInteger T> explicit KCFixedString(T value) : KCFixedString() { *this << value; }
 
     using KCFixedStringBase::operator=;
     KCFixedString& operator=(const KCFixedString& other) {

@@ -91,6 +91,8 @@ TEST(Convert, ReadsRealsAsTheCLibraryDoes) {
                              "0X.8",
                              "0x",
                              "0xg",
+                             "0x-5",
+                             "0xinf",
                              "0x.p1",
                              " \n\v+12.5abc",
                              "+-5",
