@@ -8,17 +8,6 @@ namespace kvKelvoV13_1_0_186::XML {
 
 namespace {
 
-template <class T> void ReadContent(const CXMLElement* element, T& value) {
-    if (!element) return;
-    const char* text = element->m_Text.c_str();
-    if constexpr (std::is_floating_point_v<T>)
-        value = static_cast<T>(KUStod(text));
-    else if constexpr (std::is_unsigned_v<T>)
-        KUAtou(text, value);
-    else
-        KUAtoi(text, value);
-}
-
 void ReadEnum(const KCFixedString<63>& name, int& value, const KCXMLSerializer::KTEnumNames& names) {
     if (const auto found = names.find(name); found != names.end()) value = found->second;
 }
@@ -56,6 +45,66 @@ KCXMLSerializer& KCXMLSerializer::element_content(KCXMLable& object) {
     return *this;
 }
 
+KCXMLSerializer& KCXMLSerializer::WriteText(std::string_view text) {
+    m_Current->m_Text = text;
+    return *this;
+}
+
+KCXMLSerializer& KCXMLSerializer::element_content(KC16BytesID& id) {
+    if (Writing()) return WriteText(id.Encode());
+    if (m_Current && !m_Current->m_Text.empty()) id.Decode(m_Current->m_Text);
+    return *this;
+}
+
+KCXMLSerializer& KCXMLSerializer::element_content(KCFourCC& code) {
+    if (Writing()) return WriteText(FourCCToString(code).view());
+    if (!m_Current || m_Current->m_Text.empty()) return *this;
+    const char* text = m_Current->m_Text.c_str();
+    code = KCFourCC(text + (*text == '\''));
+    return *this;
+}
+
+KCXMLSerializer& KCXMLSerializer::element_content(std::string& text) {
+    if (Writing()) return WriteText(text);
+    if (m_Current) text = m_Current->m_Text;
+    return *this;
+}
+
+KCXMLSerializer& KCXMLSerializer::element_content(KCFixedStringBase& text) {
+    if (Writing()) return WriteText(text.view());
+    if (m_Current) text = m_Current->m_Text.c_str();
+    return *this;
+}
+
+KCXMLSerializer& KCXMLSerializer::element_content(bool& value) {
+    if (Writing()) return WriteText(value ? "true" : "false");
+    if (m_Current) ReadFromXML_Bool(m_Current, value);
+    return *this;
+}
+
+template <class T> KCXMLSerializer& KCXMLSerializer::NumberContent(T& value) {
+    using Written = std::conditional_t<std::is_same_v<T, float>, double, T>;
+    if (Writing()) return WriteText(ValueText::NumberText(Written{value}).view());
+    if (!m_Current) return *this;
+    const char* text = m_Current->m_Text.c_str();
+    if constexpr (std::is_floating_point_v<T>)
+        value = static_cast<T>(KUStod(text));
+    else if constexpr (std::is_unsigned_v<T>)
+        KUAtou(text, value);
+    else
+        KUAtoi(text, value);
+    return *this;
+}
+
+KCXMLSerializer& KCXMLSerializer::element_content(unsigned short& value) { return NumberContent(value); }
+KCXMLSerializer& KCXMLSerializer::element_content(unsigned int& value) { return NumberContent(value); }
+KCXMLSerializer& KCXMLSerializer::element_content(uint64_t& value) { return NumberContent(value); }
+KCXMLSerializer& KCXMLSerializer::element_content(short& value) { return NumberContent(value); }
+KCXMLSerializer& KCXMLSerializer::element_content(int& value) { return NumberContent(value); }
+KCXMLSerializer& KCXMLSerializer::element_content(int64_t& value) { return NumberContent(value); }
+KCXMLSerializer& KCXMLSerializer::element_content(float& value) { return NumberContent(value); }
+KCXMLSerializer& KCXMLSerializer::element_content(double& value) { return NumberContent(value); }
+
 KCXMLSerializerReader::KCXMLSerializerReader(CXMLElement* root) : KCXMLSerializer(root, true) {}
 
 KCXMLSerializer& KCXMLSerializerReader::element_name(const char* name, size_t index) {
@@ -86,73 +135,6 @@ void KCXMLSerializerReader::filter_by_attrib(const char* attrib, const char* val
 }
 
 void KCXMLSerializerReader::element_end() { m_Current = nullptr; }
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(KC16BytesID& id) {
-    if (m_Current && !m_Current->m_Text.empty()) id.Decode(m_Current->m_Text);
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(KCFourCC& code) {
-    if (!m_Current || m_Current->m_Text.empty()) return *this;
-    const char* text = m_Current->m_Text.c_str();
-    code = KCFourCC(text + (*text == '\''));
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(std::string& text) {
-    if (m_Current) text = m_Current->m_Text;
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(KCFixedStringBase& text) {
-    if (m_Current) text = m_Current->m_Text.c_str();
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(bool& value) {
-    if (m_Current) ReadFromXML_Bool(m_Current, value);
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(unsigned short& value) {
-    ReadContent(m_Current, value);
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(unsigned int& value) {
-    ReadContent(m_Current, value);
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(uint64_t& value) {
-    ReadContent(m_Current, value);
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(short& value) {
-    ReadContent(m_Current, value);
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(int& value) {
-    ReadContent(m_Current, value);
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(int64_t& value) {
-    ReadContent(m_Current, value);
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(float& value) {
-    ReadContent(m_Current, value);
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerReader::element_content(double& value) {
-    ReadContent(m_Current, value);
-    return *this;
-}
 
 KCXMLSerializer& KCXMLSerializerReader::element_name_and_bool_if_exist(const char* name, bool& flag,
                                                                        bool value) {
@@ -212,64 +194,6 @@ void KCXMLSerializerWriter::filter_by_attrib(const char* attrib, const char* val
 }
 
 void KCXMLSerializerWriter::element_end() { m_Current = m_Levels.back().m_Element; }
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(const char* text) {
-    m_Current->m_Text = text;
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(KC16BytesID& id) {
-    return element_content(id.Encode().c_str());
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(KCFourCC& code) {
-    return element_content(FourCCToString(code).c_str());
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(std::string& text) {
-    m_Current->m_Text = text;
-    return *this;
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(KCFixedStringBase& text) {
-    return element_content(text.c_str());
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(bool& value) {
-    return element_content(value ? "true" : "false");
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(unsigned short& value) {
-    return element_content(ValueText::NumberText(value).c_str());
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(unsigned int& value) {
-    return element_content(ValueText::NumberText(value).c_str());
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(uint64_t& value) {
-    return element_content(ValueText::NumberText(value).c_str());
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(short& value) {
-    return element_content(ValueText::NumberText(value).c_str());
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(int& value) {
-    return element_content(ValueText::NumberText(value).c_str());
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(int64_t& value) {
-    return element_content(ValueText::NumberText(value).c_str());
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(float& value) {
-    return element_content(ValueText::NumberText(double{value}).c_str());
-}
-
-KCXMLSerializer& KCXMLSerializerWriter::element_content(double& value) {
-    return element_content(ValueText::NumberText(value).c_str());
-}
 
 KCXMLSerializer& KCXMLSerializerWriter::element_name_and_bool_if_exist(const char* name, bool& flag,
                                                                        bool value) {

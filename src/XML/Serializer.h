@@ -98,46 +98,17 @@ private:
     bool m_Reading;
 };
 
-/// Knows the way through the tree, which readers and writers share. Owns none of it.
+/// What readers and writers share: the levels of the tree, and the values in it. Owns none of it.
 class KELVO_API KCXMLSerializer : public KCXMLSerializerBase {
 public:
     /// Null when the last element that was asked for doesn't exist.
     CXMLElement* CurrentElement() const { return m_Current; }
 
-    using KCXMLSerializerBase::element_content;
     KCXMLSerializer& level_down() override;
     /// Never leaves the level at which the record began.
     KCXMLSerializer& level_up() override;
+
     KCXMLSerializer& element_content(KCXMLable& object) override;
-
-protected:
-    /// An element whose children are being read or written. Remembers the child found last, so that a list
-    /// is read in one pass.
-    struct KSLevel {
-        CXMLElement* m_Element;
-        size_t m_Found = ~size_t{0};
-        size_t m_FoundIndex = 0;
-    };
-
-    KCXMLSerializer(CXMLElement* root, bool reading);
-
-    CXMLElement* m_Current;
-    std::vector<KSLevel> m_Levels;
-
-private:
-    size_t m_RecordLevel = 1; // the number of levels when the record began
-};
-
-/// Fills one record from its element, which stays alive and unchanged meanwhile.
-class KELVO_API KCXMLSerializerReader : public KCXMLSerializer {
-public:
-    explicit KCXMLSerializerReader(CXMLElement* root);
-
-    KCXMLSerializer& element_name(const char* name, size_t index) override;
-    void filter_by_attrib(const char* attrib, const char* value) override;
-    void element_end() override;
-
-    using KCXMLSerializer::element_content;
     KCXMLSerializer& element_content(KC16BytesID& id) override;
     KCXMLSerializer& element_content(KCFourCC& code) override;
     KCXMLSerializer& element_content(std::string& text) override;
@@ -151,6 +122,36 @@ public:
     KCXMLSerializer& element_content(int64_t& value) override;
     KCXMLSerializer& element_content(float& value) override;
     KCXMLSerializer& element_content(double& value) override;
+
+protected:
+    /// An element whose children are being read or written. Remembers the child found last, so that a list
+    /// is read in one pass.
+    struct KSLevel {
+        CXMLElement* m_Element;
+        size_t m_Found = ~size_t{0};
+        size_t m_FoundIndex = 0;
+    };
+
+    KCXMLSerializer(CXMLElement* root, bool reading);
+    KCXMLSerializer& WriteText(std::string_view text);
+
+    CXMLElement* m_Current;
+    std::vector<KSLevel> m_Levels;
+
+private:
+    template <class T> KCXMLSerializer& NumberContent(T& value);
+
+    size_t m_RecordLevel = 1; // the number of levels when the record began
+};
+
+/// Fills one record from its element, which stays alive and unchanged meanwhile.
+class KELVO_API KCXMLSerializerReader : public KCXMLSerializer {
+public:
+    explicit KCXMLSerializerReader(CXMLElement* root);
+
+    KCXMLSerializer& element_name(const char* name, size_t index) override;
+    void filter_by_attrib(const char* attrib, const char* value) override;
+    void element_end() override;
 
     KCXMLSerializer& element_name_and_bool_if_exist(const char* name, bool& flag, bool value) override;
     KCXMLSerializer& element_content_enum(int& value, const KTEnumNames& names) override;
@@ -174,20 +175,7 @@ public:
     void element_end() override;
 
     using KCXMLSerializer::element_content;
-    KCXMLSerializer& element_content(const char* text);
-    KCXMLSerializer& element_content(KC16BytesID& id) override;
-    KCXMLSerializer& element_content(KCFourCC& code) override;
-    KCXMLSerializer& element_content(std::string& text) override;
-    KCXMLSerializer& element_content(KCFixedStringBase& text) override;
-    KCXMLSerializer& element_content(bool& value) override;
-    KCXMLSerializer& element_content(unsigned short& value) override;
-    KCXMLSerializer& element_content(unsigned int& value) override;
-    KCXMLSerializer& element_content(uint64_t& value) override;
-    KCXMLSerializer& element_content(short& value) override;
-    KCXMLSerializer& element_content(int& value) override;
-    KCXMLSerializer& element_content(int64_t& value) override;
-    KCXMLSerializer& element_content(float& value) override;
-    KCXMLSerializer& element_content(double& value) override;
+    KCXMLSerializer& element_content(const char* text) { return WriteText(text); }
 
     KCXMLSerializer& element_name_and_bool_if_exist(const char* name, bool& flag, bool value) override;
     KCXMLSerializer& element_content_enum(int& value, const KTEnumNames& names) override;

@@ -1,6 +1,7 @@
 #include "Params/ParamBase.h"
 
 #include "Params/DisplayFunctions.h"
+#include "support/AllocationCount.h"
 
 #include <gmock/gmock.h>
 
@@ -187,6 +188,19 @@ TEST(ParamBase, ADisplayFunctionWritesTheText) {
     EXPECT_EQ(param.GetStringValue(), "500:500:0");
     param.SetDisplayFunc(nullptr);
     EXPECT_EQ(Shown(param, 500), "");
+}
+
+TEST(ParamBase, ChangingAValueAllocatesNothing) {
+    KCParam_Base param;
+    param.SetDisplayFunc([](double, double realWorld, KCFixedStringBase& text) { text << realWorld; });
+    for (const char* kind : {"linear", "logarithmic", "STDFreq", "linearRanges", "toggleMap"}) {
+        SetScale(param, kind, 1, 100, 0.1, 1001, {0, 500, 1000}, {1, 10, 100});
+        const int before = allocationCount;
+        param.SetStateAndUpdate(500, eSetupA);
+        param.UpdateValueString(eSetupA);
+        param.SetRealWorldAndUpdate(10, eSetupA);
+        EXPECT_EQ(allocationCount, before) << kind;
+    }
 }
 
 TEST(ParamBase, CopiesShowTheirOwnTextsAfterTheSourceIsGone) {

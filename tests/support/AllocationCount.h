@@ -7,9 +7,12 @@
 /// Counts what the whole program takes from `new`, the library included. For one test file of a program.
 inline std::atomic<int> allocationCount;
 
-void* operator new(std::size_t size) {
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
     ++allocationCount;
-    if (void* block = std::malloc(size != 0 ? size : 1)) return block;
+    return std::malloc(size != 0 ? size : 1);
+}
+void* operator new(std::size_t size) {
+    if (void* block = operator new(size, std::nothrow)) return block;
     throw std::bad_alloc();
 }
 [[gnu::noinline]] void operator delete(void* block) noexcept { std::free(block); }
