@@ -111,7 +111,6 @@ int KCResContainer_Bundle::FindResourcePaths(const KCResKey& key, FM::KCStPath& 
     return eNoErr;
 }
 
-/// Types and IDs come from descriptions too: ".." in them must not lead out of the resources.
 bool KCResContainer_Bundle::IsInside(const KCResKey& key) const {
     return m_ResourcesPath.IsPathContained(FM::KCStPath(m_ResourcesPath, key.m_Type.c_str())) &&
            m_ResourcesPath.IsPathContained(FM::KCStPath(m_ResourcesPath, key.str('/').c_str()));

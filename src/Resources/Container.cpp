@@ -107,6 +107,7 @@ KCResContainer_Base::KCResContainer_Base(const KCResContainerInfo& info)
 
 KCResContainer_Base::~KCResContainer_Base() = default;
 
+bool KCResContainer_Base::IsInside(const KCResKey&) const { return true; }
 int KCResContainer_Base::GetRawResSize(const KCResKey&, uint64_t&) { return eNotImplemented; }
 const FM::KCStPath& KCResContainer_Base::GetResourcesFolderPath() { return m_ResourcesPath; }
 void KCResContainer_Base::OnReopen() {}
@@ -190,6 +191,7 @@ int KCResContainer_Base::Derive(const KCResKey& key, KTResourceType*& out) {
 int KCResContainer_Base::AddResource(const KCResKey& key, const void* data, uint64_t size,
                                      KTResourceType*& out) {
     out = nullptr;
+    if (!IsInside(key)) return eRMResNotFound;
     if (m_Records.contains(key) || DoesResourceExist(key)) return eRMResExists;
     auto record = std::make_unique<KTResourceType>(key, this);
     record->SetObject(data, size);

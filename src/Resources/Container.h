@@ -90,6 +90,8 @@ public:
     void Lock() { m_Lock.lock(); }
     void Unlock() { m_Lock.unlock(); }
 
+    /// Types and IDs come from descriptions too: false when they lead out of the container.
+    virtual bool IsInside(const KCResKey& key) const;
     virtual int GetRawResSize(const KCResKey& key, uint64_t& size);
     virtual bool DoesResourceExist(const KCResKey& key) = 0;
     virtual const FM::KCStPath& GetContainerPath() = 0;
@@ -173,6 +175,7 @@ class KELVO_API KCResContainer_Bundle : public KCResContainer_Base {
 public:
     explicit KCResContainer_Bundle(const KCResContainerInfo& info);
 
+    bool IsInside(const KCResKey& key) const override;
     int GetRawResSize(const KCResKey& key, uint64_t& size) override;
     bool DoesResourceExist(const KCResKey& key) override;
     const FM::KCStPath& GetContainerPath() override;
@@ -189,7 +192,6 @@ public:
 private:
     void ReadResourceConfig(const FM::KCStPath& file);
 
-    bool IsInside(const KCResKey& key) const;
     KCFixedString<15> ExtensionOf(const KCFixedString<31>& type) const;
     int ResolveResourceFile(const KCResKey& key, FM::KCStPath& actual, FM::KCStPath& theoretical) const;
     int FindResourcePaths(const KCResKey& key, FM::KCStPath& actual, FM::KCStPath& theoretical) const;

@@ -128,11 +128,8 @@ TEST_F(BundleResources, NeverLieOutsideTheBundle) {
         FM::KCStPath path;
         EXPECT_EQ(RM::GetPathToActualFile(container, key, path), -3000);
         KTResourceType* resource = nullptr;
-        if (RM::AddResource(container, key, "new", 3, resource, 0) == 0) {
-            EXPECT_EQ(RM::WriteResource(resource), -3000);
-            RM::MarkResourceForDelete(resource);
-            EXPECT_EQ(RM::WriteResource(resource), -3000);
-        }
+        EXPECT_EQ(RM::AddResource(container, key, "new", 3, resource, 0), -3000);
+        EXPECT_EQ(RM::AddOrReplaceResource(container, key, "new", 3, resource, 0), -3000);
     }
     std::vector<KCFixedString<31>> ids;
     EXPECT_EQ(RM::GetResIDList(container, "../..", ids), -3000);
