@@ -51,7 +51,7 @@ public:
 
 private:
     int LoadShared(const FM::KCStPath& path, KTNativeDLLRefType*& module);
-    void GiveBack(const FM::KCStPath& path, KTNativeDLLRefType* module, bool shared);
+    void GiveBack();
 
     FM::KCStPath m_Path;
     KTNativeDLLRefType* m_Module = nullptr;
@@ -72,6 +72,24 @@ public:
 
 private:
     FM::KCStPath m_Path;
+};
+
+/// A base for objects that wrap the procedures of a module.
+class KELVO_API KCDLLInterface {
+public:
+    KCDLLInterface();
+    KCDLLInterface(const KCDLLInterface&) = delete;
+    KCDLLInterface& operator=(const KCDLLInterface&) = delete;
+    virtual ~KCDLLInterface();
+
+    /// Looks the procedures up in the module, and forgets them before it goes.
+    virtual int Connect(KTNativeDLLRefType* module) = 0;
+    virtual void Disconnect() = 0;
+
+    void AssertProcAddressMap() const;
+
+protected:
+    std::map<std::string, void (*)()> m_ProcAddresses;
 };
 
 } // namespace kvKelvoV13_1_0_186::Utils

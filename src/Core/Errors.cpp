@@ -1,5 +1,7 @@
 #include "Core/Errors.h"
 
+#include "Platform/errors.h"
+
 namespace kvKelvoV13_1_0_186 {
 
 const char* KTErrName(int code) {
@@ -27,6 +29,11 @@ int ConvertErrorWIN(uint32_t systemError) {
     case 193: return -2012; // not a module
     default: return eGenericErr;
     }
+}
+
+int LastSystemError() {
+    int code = ConvertErrorWIN(platform::last_error());
+    return code != eNoErr ? code : int{eGenericErr};
 }
 
 KUValidatable::~KUValidatable() = default;

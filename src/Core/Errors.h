@@ -201,6 +201,8 @@ KELVO_API const char* KTErrName(int code);
 
 /// The library's code for a system error number as the platform layer reports it.
 KELVO_API int ConvertErrorWIN(uint32_t systemError);
+/// The code for the platform call that has just failed; never 0.
+KELVO_API int LastSystemError();
 
 /// For objects that can be constructed and yet be unusable: holds the reason, and the owner asks before use.
 class KELVO_API KUValidatable {

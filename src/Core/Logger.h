@@ -38,7 +38,8 @@ struct KSLoggerProxy {
 };
 static_assert(sizeof(KSLoggerProxy) == 56);
 
-/// Shared by all modules that log to one host. Logging is on while a table is active.
+/// Shared by all modules that log to one host. Logging is on while a table is active. Made with `new`; who
+/// gives the last reference back deletes it.
 struct KSLoggerState {
     std::atomic<const KSLoggerProxy*> active;
     std::atomic<int32_t> references;
@@ -55,16 +56,13 @@ KELVO_API void WriteLog(int level, const char* file, int line, const char* funct
 
 } // namespace kvKelvoV13_1_0_186
 
-/// Logs `a << b << ...` when somebody listens: KELVO_LOG(eLogError, "...::ParseBuffer", "no element " <<
-/// name)
+/// Logs what `message` appends to a text, when somebody listens:
+/// KELVO_LOG(eLogError, "XML::KCExpatXMLParser::ParseBuffer", "line " << line << ": " << reason);
 #define KELVO_LOG(level, function, message)                                                                  \
-    do {                                                                                                     \
-        if (kvKelvoV13_1_0_186::IsLogEnabled(level)) {                                                       \
-            kvKelvoV13_1_0_186::KCFixedString<2047> text;                                                    \
-            text << message;                                                                                 \
-            kvKelvoV13_1_0_186::WriteLog(level, __FILE__, __LINE__, function, text);                         \
-        }                                                                                                    \
-    } while (false)
+    (kvKelvoV13_1_0_186::IsLogEnabled(level)                                                                 \
+         ? kvKelvoV13_1_0_186::WriteLog(level, __FILE__, __LINE__, function,                                 \
+                                        kvKelvoV13_1_0_186::KCFixedString<2047>().clear() << message)        \
+         : void())
 
 /// The logger of the process as this library sees it; never null. Hosts export the same name.
 extern "C" KELVO_API kvKelvoV13_1_0_186::KSLoggerProxy* klog_get_logger_proxy_instance_v8();

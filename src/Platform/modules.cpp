@@ -213,46 +213,79 @@ struct file_stamp {
 
 } // namespace
 
-// ---- The table of modules
+// ---- Handles and what we know of them
 
-struct module {
-    const std::string path;
-    link_map* const loaded; // null: opened for its resources alone
-    const file_stamp stamp;
-    void* handle = nullptr; // the loader's, while there are uses
-    int uses = 0;
-    std::unique_ptr<module_file> content; // read when first asked for
-    module* next = nullptr;
-};
+// The handle of a loaded module is the loader's own, so that every library of the process can use it; the one
+// of a module that was opened for its resources alone is our record.
+static module* handle_of(const void* map_or_record) {
+    return static_cast<module*>(const_cast<void*>(map_or_record));
+}
+
+/// The loader's record behind a handle; null when no such module is loaded.
+static link_map* loaded_map(const module* handle) {
+    struct search {
+        const void* wanted;
+        link_map* found;
+    } result{handle, nullptr};
+    auto look = [](dl_phdr_info*, size_t, void* data) { // the list of modules stands still meanwhile
+        auto& [wanted, found] = *static_cast<search*>(data);
+        for (link_map* map = _r_debug.r_map; map && !found; map = map->l_next)
+            if (map == wanted) found = map;
+        return 1;
+    };
+    dl_iterate_phdr(look, &result);
+    if (!result.found) fail(error_bad_handle);
+    return result.found;
+}
+
+static std::string path_of(const link_map* loaded) {
+    boost::system::error_code ignored;
+    if (*loaded->l_name == '/') return loaded->l_name;
+    if (*loaded->l_name) return boost::filesystem::canonical(loaded->l_name, ignored).string();
+    return boost::filesystem::read_symlink("/proc/self/exe", ignored).string(); // the executable has no name
+}
 
 namespace {
 
-/// Every module that was loaded or asked about. The loader is never called under its lock: modules call us as
-/// they start and end.
+struct module_record {
+    const link_map* const loaded; // null: opened for its resources alone
+    const std::string path;
+    const file_stamp stamp;
+    int uses = 0;                         // through load_module
+    std::unique_ptr<module_file> content; // read when first asked for
+    module_record* next = nullptr;
+};
+
+/// The loader is never called under its lock: modules call us as they start and end.
 struct module_table {
     std::mutex mutex;
-    module* first = nullptr;
+    module_record* first = nullptr;
     std::string extra_folder;
 
     ~module_table() {
         while (first) remove(first);
     }
-    module* get(link_map* loaded, const std::string& path) {
-        file_stamp stamp(path);
-        for (module* item = first; item && loaded; item = item->next) {
-            // One that others loaded may have gone, and another come to its place.
-            if (item->loaded == loaded && item->path == path && (item->uses > 0 || item->stamp == stamp))
-                return item;
-        }
-        return first = new module{path, loaded, stamp, nullptr, 0, nullptr, first};
+    module_record* find_data(const module* handle) const {
+        module_record* item = first;
+        while (item && (item->loaded || handle_of(item) != handle)) item = item->next;
+        return item;
     }
-    bool has(const module* wanted) const {
-        const module* item = first;
-        while (item && item != wanted) item = item->next;
-        return item || fail(error_bad_handle);
+    module_record* find(const link_map* loaded) const {
+        module_record* item = first;
+        while (item && item->loaded != loaded) item = item->next;
+        return item;
     }
-    void remove(module* gone) {
-        module** link = &first;
+    /// What others loaded may have gone, and something else come to its place: its record is a new one.
+    module_record* get(const link_map* loaded, const std::string& path) {
+        module_record* item = find(loaded);
+        if (item && item->path == path && (item->uses > 0 || item->stamp == file_stamp(path))) return item;
+        return add(loaded, path);
+    }
+    module_record* add(const link_map* loaded, const std::string& path) {
+        return first = new module_record{loaded, path, file_stamp(path), 0, nullptr, first};
+    }
+    void remove(module_record* gone) {
+        module_record** link = &first;
         while (*link != gone) link = &(*link)->next;
         *link = gone->next;
         delete gone;
@@ -262,28 +295,6 @@ struct module_table {
 } // namespace
 
 static constinit module_table g_modules;
-
-static std::string path_of(const link_map* loaded) {
-    boost::system::error_code ignored;
-    if (*loaded->l_name == '/') return loaded->l_name;
-    if (*loaded->l_name) return boost::filesystem::canonical(loaded->l_name, ignored).string();
-    return boost::filesystem::read_symlink("/proc/self/exe", ignored).string(); // the executable has no name
-}
-
-static link_map* map_of(void* handle) {
-    link_map* loaded = nullptr;
-    dlinfo(handle, RTLD_DI_LINKMAP, &loaded);
-    return loaded;
-}
-
-/// One more handle of a module that is there; null when it has gone.
-static void* reopen(const link_map* loaded, const std::string& path) {
-    void* handle = dlopen(path.c_str(), RTLD_LAZY | RTLD_NOLOAD);
-    if (!handle) handle = dlopen(nullptr, RTLD_LAZY);
-    if (handle && map_of(handle) == loaded) return handle;
-    if (handle) dlclose(handle);
-    return nullptr;
-}
 
 // ---- Loading
 
@@ -341,10 +352,10 @@ static module* open_data(const char* path) {
     if (content->file.view().empty()) return nullptr;
     if (!is_module(content->file.view())) return fail(error_not_a_module), nullptr;
     std::lock_guard lock(g_modules.mutex);
-    module* made = g_modules.get(nullptr, path);
-    made->content = std::move(content);
-    made->uses = 1;
-    return made;
+    module_record* opened = g_modules.add(nullptr, path);
+    opened->content = std::move(content);
+    opened->uses = 1;
+    return handle_of(opened);
 }
 
 module* load_module(const char* path, bool data_only) {
@@ -352,31 +363,30 @@ module* load_module(const char* path, bool data_only) {
     if (data_only) return open_data(path);
     void* handle = open_with_needs(path);
     if (!handle) return nullptr;
-    link_map* loaded = map_of(handle);
+    auto* loaded = static_cast<const link_map*>(handle);
     std::string found = path_of(loaded);
     std::lock_guard lock(g_modules.mutex);
-    module* result = g_modules.get(loaded, found);
-    result->handle = handle;
-    ++result->uses;
-    return result;
+    ++g_modules.get(loaded, found)->uses;
+    return handle_of(handle);
 }
 
 void unload_module(module* used) {
-    std::unique_lock lock(g_modules.mutex);
-    if (!g_modules.has(used)) return;
-    if (used->uses == 0) return void(fail(error_bad_handle)); // others keep it, not we
-    bool last = --used->uses == 0;
-    if (!used->loaded) return g_modules.remove(used);
-    link_map* loaded = used->loaded;
-    std::string path = used->path;
-    lock.unlock();
-    dlclose(used->handle);
-    if (!last) return;
-    // Others may still have it, and a handle from module_of.
-    void* remaining = reopen(loaded, path);
-    if (remaining) dlclose(remaining);
-    lock.lock();
-    if (!remaining && g_modules.has(used) && used->uses == 0) g_modules.remove(used);
+    {
+        std::lock_guard lock(g_modules.mutex);
+        if (module_record* data = g_modules.find_data(used)) return g_modules.remove(data);
+    }
+    link_map* loaded = loaded_map(used);
+    if (!loaded) return;
+    {
+        std::lock_guard lock(g_modules.mutex);
+        module_record* record = g_modules.find(loaded);
+        if (record && record->uses > 0) --record->uses; // another library of the process may have loaded it
+    }
+    dlclose(loaded);
+    if (loaded_map(used)) return;
+    std::lock_guard lock(g_modules.mutex);
+    module_record* record = g_modules.find(loaded);
+    if (record && record->uses == 0) g_modules.remove(record);
 }
 
 /// What the loaded module itself defines.
@@ -384,76 +394,44 @@ static void* own_symbol(void* handle, const char* name) {
     void* found = dlsym(handle, name);
     Dl_info info{};
     void* owner = nullptr;
-    if (found && dladdr1(found, &info, &owner, RTLD_DL_LINKMAP) && owner == map_of(handle)) return found;
+    if (found && dladdr1(found, &info, &owner, RTLD_DL_LINKMAP) && owner == handle) return found;
     fail(error_missing_symbol);
     return nullptr;
 }
 
 void* symbol(module* from, const char* name) {
-    std::unique_lock lock(g_modules.mutex);
-    if (!g_modules.has(from)) return nullptr;
-    if (!from->loaded) return fail(error_missing_symbol), nullptr;
-    if (from->uses > 0) {
-        void* handle = from->handle;
-        lock.unlock();
-        return own_symbol(handle, name);
-    }
-    link_map* loaded = from->loaded;
-    std::string path = from->path;
-    lock.unlock();
-    void* handle = reopen(loaded, path);
-    if (!handle) return fail(error_bad_handle), nullptr;
-    void* found = own_symbol(handle, name);
-    dlclose(handle);
-    return found;
-}
-
-void* program_symbol(const char* name) {
-    void* handle = dlopen(nullptr, RTLD_LAZY);
-    void* found = own_symbol(handle, name);
-    dlclose(handle);
-    return found;
+    link_map* loaded = loaded_map(from);
+    return loaded ? own_symbol(loaded, name) : nullptr;
 }
 
 // ---- Questions
 
-static module* known(link_map* loaded) {
-    std::string path = path_of(loaded);
-    std::lock_guard lock(g_modules.mutex);
-    return g_modules.get(loaded, path);
-}
-
 module* module_of(const void* address) {
     Dl_info info{};
     void* owner = nullptr;
-    if (dladdr1(address, &info, &owner, RTLD_DL_LINKMAP) && owner)
-        return known(static_cast<link_map*>(owner));
+    if (dladdr1(address, &info, &owner, RTLD_DL_LINKMAP) && owner) return handle_of(owner);
     fail(error_missing_module);
     return nullptr;
 }
 
-module* program() {
-    void* handle = dlopen(nullptr, RTLD_LAZY);
-    module* found = known(map_of(handle));
-    dlclose(handle);
-    return found;
-}
+module* program() { return handle_of(_r_debug.r_map); }
+
+void* program_symbol(const char* name) { return own_symbol(program(), name); }
 
 std::string module_path(module* asked) {
-    std::lock_guard lock(g_modules.mutex);
-    return g_modules.has(asked) ? asked->path : std::string();
+    {
+        std::lock_guard lock(g_modules.mutex);
+        if (module_record* data = g_modules.find_data(asked)) return data->path;
+    }
+    link_map* loaded = loaded_map(asked);
+    return loaded ? path_of(loaded) : std::string();
 }
 
 int use_count(module* asked) {
-    std::unique_lock lock(g_modules.mutex);
-    if (!g_modules.has(asked)) return 0;
-    if (asked->uses > 0) return asked->uses;
-    link_map* loaded = asked->loaded;
-    std::string path = asked->path;
-    lock.unlock();
-    void* handle = reopen(loaded, path);
-    if (handle) dlclose(handle);
-    return handle ? 1 : 0;
+    link_map* loaded = loaded_map(asked);
+    std::lock_guard lock(g_modules.mutex);
+    module_record* record = loaded ? g_modules.find(loaded) : g_modules.find_data(asked);
+    return record && record->uses > 0 ? record->uses : loaded ? 1 : 0;
 }
 
 void set_extra_module_folder(const char* path) {
@@ -464,10 +442,18 @@ void set_extra_module_folder(const char* path) {
 // ---- Resources
 
 static const module_file* content_of(module* asked) {
-    std::lock_guard lock(g_modules.mutex);
-    if (!g_modules.has(asked)) return nullptr;
-    if (!asked->content) asked->content = std::make_unique<module_file>(asked->path.c_str());
-    return asked->content.get();
+    std::unique_lock lock(g_modules.mutex);
+    module_record* record = g_modules.find_data(asked);
+    if (!record) {
+        lock.unlock();
+        link_map* loaded = loaded_map(asked);
+        if (!loaded) return nullptr;
+        std::string path = path_of(loaded);
+        lock.lock();
+        record = g_modules.get(loaded, path);
+    }
+    if (!record->content) record->content = std::make_unique<module_file>(record->path.c_str());
+    return record->content.get();
 }
 
 bool find_resource(module* from, resource_name type, resource_name name, std::span<const uint8_t>& data) {

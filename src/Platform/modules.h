@@ -12,13 +12,14 @@
 
 namespace platform {
 
-/// A module of this process, or one that was opened for its resources alone.
+/// A module of this process, under the same handle for every library in it, or one that was opened for its
+/// resources alone.
 struct module;
 
 /// Once more for each call on the same file. Libraries it needs are also looked for beside it, and then in
 /// the extra folder.
 KELVO_API module* load_module(const char* path, bool data_only = false);
-/// Gives back what load_module gave.
+/// Gives one use back, whoever in the process took it.
 KELVO_API void unload_module(module*);
 /// What the module itself exports, not what it needs; null: nothing of that name.
 KELVO_API void* symbol(module*, const char* name);
@@ -27,7 +28,7 @@ KELVO_API void* symbol(module*, const char* name);
 KELVO_API module* module_of(const void* address);
 KELVO_API module* program(); ///< the process's executable
 KELVO_API std::string module_path(module*);
-/// Uses through load_module; 1 for a module that others keep, 0 for one that is gone.
+/// Our uses through load_module; 1 for a module that others keep, 0 for one that is gone.
 KELVO_API int use_count(module*);
 /// Exported by the executable itself, else null.
 KELVO_API void* program_symbol(const char* name);

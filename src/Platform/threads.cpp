@@ -10,6 +10,7 @@
 #include <pthread.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
+#include <thread>
 #include <unistd.h>
 
 namespace platform {
@@ -18,7 +19,7 @@ namespace {
 
 /// What a handle points to. The thread itself holds a reference, too.
 struct thread_record {
-    enum state_kind { running, finishing, killed };
+    enum state_kind { running, finishing, killed, gone };
 
     int (*const function)(void*);
     void* const argument;
@@ -55,11 +56,14 @@ static thread_record* record_of(uint64_t handle) {
     return nullptr;
 }
 
-/// Ends the calling thread without running anything more of it.
-static void leave() { syscall(SYS_exit, 0); }
+/// Ends the killed thread that calls it, without running anything more of it.
+static void leave(thread_record* record) {
+    record->state = thread_record::gone;
+    syscall(SYS_exit, 0);
+}
 
 static void on_kill(int) {
-    if (t_record && t_record->state == thread_record::killed) leave();
+    if (t_record && t_record->state == thread_record::killed) leave(t_record);
 }
 
 /// The signal that ends a thread: the last one that nobody uses. Its handler leaves with the library.
@@ -92,11 +96,11 @@ static void apply(thread_priority priority) {
 static void* run(void* argument) {
     auto* record = static_cast<thread_record*>(argument);
     t_record = record;
-    if (record->state == thread_record::killed) leave(); // its signal came too early
+    if (record->state == thread_record::killed) leave(record); // its signal came too early
     apply(record->priority);
     int result = record->function(record->argument);
     auto expected = thread_record::running;
-    if (!record->state.compare_exchange_strong(expected, thread_record::finishing)) leave();
+    if (!record->state.compare_exchange_strong(expected, thread_record::finishing)) leave(record);
     t_record = nullptr;
     pthread_detach(pthread_self());
     record->finish(result);
@@ -143,15 +147,16 @@ bool kill_thread(uint64_t thread) {
     if (record == t_record) {
         record->finish(-1);
         record->release();
-        leave();
+        syscall(SYS_exit, 0);
     }
     std::unique_lock lock(record->mutex); // start_thread may still be filling the field
-    pthread_t ended = record->thread;
+    pthread_kill(record->thread, kill_signal());
     lock.unlock();
-    pthread_kill(ended, kill_signal());
-    pthread_join(ended, nullptr);
+    for (int ms = 0; ms < 1000 && record->state != thread_record::gone; ++ms)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    // Its stack stays, with the record that the thread may still look at: the system would hand both to the
+    // next thread together with what this one left in its slots.
     record->finish(-1);
-    record->release(); // the reference that the thread held
     return true;
 }
 

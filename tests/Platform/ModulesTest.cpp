@@ -45,14 +45,11 @@ TEST(Modules, AModuleStaysForAllItsUses) {
     unload_module(first); // harmless
 }
 
-TEST(Modules, AModuleThatOthersKeepIsOnlyLookedAt) {
+TEST(Modules, AModuleThatOthersKeepOutlivesOurUse) {
     void* others = dlopen(k_probe.c_str(), RTLD_NOW);
     module* seen = module_of(dlsym(others, "ProbeAnswer"));
     EXPECT_EQ(use_count(seen), 1);
     EXPECT_TRUE(symbol(seen, "ProbeAnswer"));
-    unload_module(seen);
-    EXPECT_TRUE(getenv("PROBE_LOADED"));
-
     EXPECT_EQ(load_module(k_probe.c_str()), seen);
     unload_module(seen);
     std::span<const uint8_t> data;

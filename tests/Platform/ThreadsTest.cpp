@@ -10,6 +10,14 @@ namespace {
 
 int Answer(void* number) { return int(reinterpret_cast<intptr_t>(number)); }
 
+uint32_t s_Slot;
+
+int WaitWithSlot(void*) {
+    set_slot(s_Slot, &s_Slot);
+    for (;;) std::this_thread::sleep_for(std::chrono::seconds(1));
+}
+int SlotIsEmpty(void*) { return !slot(s_Slot); }
+
 int WaitFor(void* flag) {
     while (!*static_cast<std::atomic<bool>*>(flag)) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     return 1;
@@ -52,6 +60,21 @@ TEST(Threads, AKilledThreadCanBeJoined) {
     EXPECT_FALSE(kill_thread(ended));
     EXPECT_TRUE(join(ended, 0, &code) && code == 0);
     close_thread(ended);
+}
+
+TEST(Threads, AKilledThreadLeavesNothingToTheNextOne) {
+    s_Slot = new_slot();
+    uint64_t killed = start_thread(WaitWithSlot, nullptr);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_TRUE(kill_thread(killed));
+    close_thread(killed);
+    for (int i = 0; i < 3; ++i) {
+        int empty = 0;
+        uint64_t next = start_thread(SlotIsEmpty, nullptr);
+        EXPECT_TRUE(join(next, no_timeout, &empty) && empty);
+        close_thread(next);
+    }
+    free_slot(s_Slot);
 }
 
 TEST(Threads, EachThreadHasItsOwnSlotAndNumber) {
