@@ -146,7 +146,10 @@ struct SGSStream : SGSCommandHeader {
 /// Everything up to the matching end of the frame is drawn relative to its origin.
 struct SGSFrame : SGSCommandHeader {
     SGSFrame() : SGSCommandHeader{eBeginFrame, sizeof(SGSFrame)} {}
-    SGSFrame(const SGSRect& r, int64_t by) : SGSFrame() { owner = by, rect = r; }
+    SGSFrame(const SGSRect& place, int64_t drawer) : SGSFrame() {
+        owner = drawer;
+        rect = place;
+    }
     int64_t owner = 0;
     SGSRect rect;
 };

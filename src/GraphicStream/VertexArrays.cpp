@@ -244,46 +244,6 @@ int KCGSArrays::GetDrawInstructionsArrays(KCGraphicStreamBinaryWriter& writer, i
     return eNoErr;
 }
 
-int KCGSArrays::GetDrawInstructionsLineStrip(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
-                                             const SGSSize& logicalSize) {
-    return GetDrawInstructionsArrays(writer, eDrawVertices, eLineStrip, scale, logicalSize);
-}
-
-int KCGSArrays::GetDrawInstructionsPolygon(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
-                                           const SGSSize& logicalSize) {
-    return GetDrawInstructionsArrays(writer, eDrawVertices, ePolygon, scale, logicalSize);
-}
-
-int KCGSArrays::GetDrawInstructionsTriangleFan(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
-                                               const SGSSize& logicalSize) {
-    return GetDrawInstructionsArrays(writer, eDrawVertices, eTriangleFan, scale, logicalSize);
-}
-
-int KCGSArrays::GetDrawInstructionsTriangleStrip(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
-                                                 const SGSSize& logicalSize) {
-    return GetDrawInstructionsArrays(writer, eDrawVertices, eTriangleStrip, scale, logicalSize);
-}
-
-int KCGSArrays::GetDrawInstructionsStraightLines(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
-                                                 const SGSSize& logicalSize) {
-    return GetDrawInstructionsArrays(writer, eDrawVertices, eStraightLines, scale, logicalSize);
-}
-
-int KCGSArrays::GetDrawInstructionsPoints(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
-                                          const SGSSize& logicalSize) {
-    return GetDrawInstructionsArrays(writer, eDrawVertices, ePoints, scale, logicalSize);
-}
-
-int KCGSArrays::GetDrawInstructionsPointSquares(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
-                                                const SGSSize& logicalSize) {
-    return GetDrawInstructionsArrays(writer, eDrawVertices, ePointSquares, scale, logicalSize);
-}
-
-int KCGSArrays::GetDrawInstructionsForClipLine(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
-                                               const SGSSize& logicalSize, int method) {
-    return GetDrawInstructionsArrays(writer, eClipVertices, method, scale, logicalSize);
-}
-
 int KCGSArrays::GetDrawInstructionsOval(KCGraphicStreamBinaryWriter& writer, const KURect<short>& rect,
                                         unsigned int slices, float startAngle, float sweepAngle) {
     constexpr float turn = 6.2831855f;

@@ -77,15 +77,38 @@ public:
     // Writing. Each returns 0, eGMNoVertices, or eGMNoColors when there are colours but too few.
     int GetDrawInstructionsArrays(KCGraphicStreamBinaryWriter& writer, int code, int method,
                                   const SGSScale& scale, const SGSSize& logicalSize);
-    int GetDrawInstructionsLineStrip(KCGraphicStreamBinaryWriter&, const SGSScale&, const SGSSize&);
-    int GetDrawInstructionsPolygon(KCGraphicStreamBinaryWriter&, const SGSScale&, const SGSSize&);
-    int GetDrawInstructionsTriangleFan(KCGraphicStreamBinaryWriter&, const SGSScale&, const SGSSize&);
-    int GetDrawInstructionsTriangleStrip(KCGraphicStreamBinaryWriter&, const SGSScale&, const SGSSize&);
-    int GetDrawInstructionsStraightLines(KCGraphicStreamBinaryWriter&, const SGSScale&, const SGSSize&);
-    int GetDrawInstructionsPoints(KCGraphicStreamBinaryWriter&, const SGSScale&, const SGSSize&);
-    int GetDrawInstructionsPointSquares(KCGraphicStreamBinaryWriter&, const SGSScale&, const SGSSize&);
-    int GetDrawInstructionsForClipLine(KCGraphicStreamBinaryWriter&, const SGSScale&, const SGSSize&,
-                                       int method);
+    int GetDrawInstructionsLineStrip(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
+                                     const SGSSize& logicalSize) {
+        return GetDrawInstructionsArrays(writer, eDrawVertices, eLineStrip, scale, logicalSize);
+    }
+    int GetDrawInstructionsPolygon(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
+                                   const SGSSize& logicalSize) {
+        return GetDrawInstructionsArrays(writer, eDrawVertices, ePolygon, scale, logicalSize);
+    }
+    int GetDrawInstructionsTriangleFan(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
+                                       const SGSSize& logicalSize) {
+        return GetDrawInstructionsArrays(writer, eDrawVertices, eTriangleFan, scale, logicalSize);
+    }
+    int GetDrawInstructionsTriangleStrip(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
+                                         const SGSSize& logicalSize) {
+        return GetDrawInstructionsArrays(writer, eDrawVertices, eTriangleStrip, scale, logicalSize);
+    }
+    int GetDrawInstructionsStraightLines(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
+                                         const SGSSize& logicalSize) {
+        return GetDrawInstructionsArrays(writer, eDrawVertices, eStraightLines, scale, logicalSize);
+    }
+    int GetDrawInstructionsPoints(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
+                                  const SGSSize& logicalSize) {
+        return GetDrawInstructionsArrays(writer, eDrawVertices, ePoints, scale, logicalSize);
+    }
+    int GetDrawInstructionsPointSquares(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
+                                        const SGSSize& logicalSize) {
+        return GetDrawInstructionsArrays(writer, eDrawVertices, ePointSquares, scale, logicalSize);
+    }
+    int GetDrawInstructionsForClipLine(KCGraphicStreamBinaryWriter& writer, const SGSScale& scale,
+                                       const SGSSize& logicalSize, int method) {
+        return GetDrawInstructionsArrays(writer, eClipVertices, method, scale, logicalSize);
+    }
     /// A filled oval, or a slice of it: degrees, 0 points up, growing clockwise. Replaces the points.
     int GetDrawInstructionsOval(KCGraphicStreamBinaryWriter& writer, const KURect<short>& rect,
                                 unsigned int slices, float startAngle, float sweepAngle);

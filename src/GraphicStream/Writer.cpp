@@ -29,44 +29,6 @@ KCGraphicStreamBinaryWriter::KCGraphicStreamBinaryWriter(uint64_t dataPtrThresho
 
 void KCGraphicStreamBinaryWriter::ClearStream() { m_Target->ResizePtr(0); }
 
-template <class Record>
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Write(const Record& record) {
-    if (void* room = m_Target->InPlaceAppendAndReserve(sizeof record))
-        std::memcpy(room, &record, sizeof record);
-    return *this;
-}
-
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::OpenStream(const SGSStream& r) { return Write(r); }
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::OpenFrame(const SGSFrame& r) { return Write(r); }
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::RotateFrame(const SGSFrameRotate& r) {
-    return Write(r);
-}
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawPNG(const SGSDrawImage& r) { return Write(r); }
-KCGraphicStreamBinaryWriter&
-KCGraphicStreamBinaryWriter::DrawPNGMultipleClips(const SGSDrawImageMultipleClips& r) {
-    return Write(r);
-}
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawTheText(const SGSDrawText& r) {
-    return Write(r);
-}
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawOldStylePlugin(const SGSOldStyleDraw& r) {
-    return Write(r);
-}
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawOval(const SGSDrawOval& r) { return Write(r); }
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawVertices(const SGSDrawVertices& r) {
-    return Write(r);
-}
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::ClipVertices(const SGSDrawVertices& r) {
-    return Write(r);
-}
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Font(const SGSFont& r) { return Write(r); }
-
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::CommandHeader(int code) {
-    return Write(SGSCommandHeader{code, sizeof(SGSCommandHeader)});
-}
-
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::CloseFrame(int code) { return CommandHeader(code); }
-
 bool KCGraphicStreamBinaryWriter::WriteData(const SGSData& header, const void* data) {
     const uint64_t payload = header.code == eDataPtr ? 0 : header.PayloadSize();
     const uint64_t padded = Padded(payload);
@@ -348,14 +310,15 @@ KCGraphicStreamBinaryWriter::ClipMultipleRects(const std::vector<KURect<short>>&
 
 bool KCGraphicStreamBinaryWriter::WriteRects(const std::vector<KURect<short>>& rects,
                                              const KCPoint2D<short>& origin) {
+    const uint64_t payload = m_Target->GetPtrSize() + sizeof(SGSData);
     if (!WriteData(eClipRectangles, eRectData, nullptr, rects.size())) return false;
-    auto* end = static_cast<char*>(m_Target->GetPtrEnd());
-    auto* written = reinterpret_cast<SGSRect*>(end) - rects.size();
+    char* room = static_cast<char*>(m_Target->GetPtr()) + payload;
     for (const KURect<short>& rect : rects) {
-        *written = KTRectsToSGSRect(rect);
-        written->x -= origin.x;
-        written->y -= origin.y;
-        ++written;
+        SGSRect moved = KTRectsToSGSRect(rect);
+        moved.x -= origin.x;
+        moved.y -= origin.y;
+        std::memcpy(room, &moved, sizeof moved);
+        room += sizeof moved;
     }
     return true;
 }

@@ -5,6 +5,7 @@
 #include "Core/MemObj.h"
 #include "GraphicStream/Format.h"
 
+#include <cstring>
 #include <vector>
 
 namespace kvKelvoV13_1_0_186 {
@@ -65,19 +66,23 @@ public:
     void ActivateMeatData(bool active) { m_MetaDataActive = active; }
 
     // Records as the caller filled them.
-    KCGraphicStreamBinaryWriter& OpenStream(const SGSStream& record);
-    KCGraphicStreamBinaryWriter& OpenFrame(const SGSFrame& record);
-    KCGraphicStreamBinaryWriter& RotateFrame(const SGSFrameRotate& record);
-    KCGraphicStreamBinaryWriter& DrawPNG(const SGSDrawImage& record);
-    KCGraphicStreamBinaryWriter& DrawPNGMultipleClips(const SGSDrawImageMultipleClips& record);
-    KCGraphicStreamBinaryWriter& DrawTheText(const SGSDrawText& record);
-    KCGraphicStreamBinaryWriter& DrawOldStylePlugin(const SGSOldStyleDraw& record);
-    KCGraphicStreamBinaryWriter& DrawOval(const SGSDrawOval& record);
-    KCGraphicStreamBinaryWriter& DrawVertices(const SGSDrawVertices& record);
-    KCGraphicStreamBinaryWriter& ClipVertices(const SGSDrawVertices& record);
-    KCGraphicStreamBinaryWriter& Font(const SGSFont& record);
-    KCGraphicStreamBinaryWriter& CommandHeader(int code);
-    KCGraphicStreamBinaryWriter& CloseFrame(int code);
+    KCGraphicStreamBinaryWriter& OpenStream(const SGSStream& record) { return Write(record); }
+    KCGraphicStreamBinaryWriter& OpenFrame(const SGSFrame& record) { return Write(record); }
+    KCGraphicStreamBinaryWriter& RotateFrame(const SGSFrameRotate& record) { return Write(record); }
+    KCGraphicStreamBinaryWriter& DrawPNG(const SGSDrawImage& record) { return Write(record); }
+    KCGraphicStreamBinaryWriter& DrawPNGMultipleClips(const SGSDrawImageMultipleClips& record) {
+        return Write(record);
+    }
+    KCGraphicStreamBinaryWriter& DrawTheText(const SGSDrawText& record) { return Write(record); }
+    KCGraphicStreamBinaryWriter& DrawOldStylePlugin(const SGSOldStyleDraw& record) { return Write(record); }
+    KCGraphicStreamBinaryWriter& DrawOval(const SGSDrawOval& record) { return Write(record); }
+    KCGraphicStreamBinaryWriter& DrawVertices(const SGSDrawVertices& record) { return Write(record); }
+    KCGraphicStreamBinaryWriter& ClipVertices(const SGSDrawVertices& record) { return Write(record); }
+    KCGraphicStreamBinaryWriter& Font(const SGSFont& record) { return Write(record); }
+    KCGraphicStreamBinaryWriter& CommandHeader(int code) {
+        return Write(SGSCommandHeader{code, sizeof(SGSCommandHeader)});
+    }
+    KCGraphicStreamBinaryWriter& CloseFrame(int code) { return CommandHeader(code); }
 
     /// Values for the next command, copied or referred to by the threshold: signed and unsigned char, short,
     /// int, float, points of short or float, and colours.
@@ -168,7 +173,11 @@ protected:
     KCGraphicStreamBinaryWriter& DataPtrStr(const char* text);
 
 private:
-    template <class Record> KCGraphicStreamBinaryWriter& Write(const Record& record);
+    template <class Record> KCGraphicStreamBinaryWriter& Write(const Record& record) {
+        if (void* room = m_Target->InPlaceAppendAndReserve(sizeof record))
+            std::memcpy(room, &record, sizeof record);
+        return *this;
+    }
     /// Whether there was room for the record. A command without its values would use older ones.
     bool WriteData(const SGSData& header, const void* data);
     bool WriteData(int purpose, int dataType, const void* data, uint64_t count);
