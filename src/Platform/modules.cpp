@@ -390,11 +390,14 @@ void unload_module(module* used) {
 }
 
 /// What the loaded module itself defines.
-static void* own_symbol(void* handle, const char* name) {
-    void* found = dlsym(handle, name);
+static void* own_symbol(const link_map* loaded, const char* name) {
+    // Only a module that was opened by name can be searched, and some came with the program.
+    void* handle = dlopen(*loaded->l_name ? loaded->l_name : nullptr, RTLD_LAZY | RTLD_NOLOAD);
+    void* found = handle ? dlsym(handle, name) : nullptr;
+    if (handle) dlclose(handle);
     Dl_info info{};
     void* owner = nullptr;
-    if (found && dladdr1(found, &info, &owner, RTLD_DL_LINKMAP) && owner == handle) return found;
+    if (found && dladdr1(found, &info, &owner, RTLD_DL_LINKMAP) && owner == loaded) return found;
     fail(error_missing_symbol);
     return nullptr;
 }
@@ -416,7 +419,7 @@ module* module_of(const void* address) {
 
 module* program() { return handle_of(_r_debug.r_map); }
 
-void* program_symbol(const char* name) { return own_symbol(program(), name); }
+void* program_symbol(const char* name) { return own_symbol(_r_debug.r_map, name); }
 
 std::string module_path(module* asked) {
     {
