@@ -102,8 +102,7 @@ KELVO_BENCH("double to text and back", "ours", [](benchmark::State& state) {
     double value = -12.345678;
     for (auto _ : state) {
         benchmark::DoNotOptimize(value);
-        const KCNumberText text = FormatShortest(value);
-        double back = KUStod(text.c_str());
+        double back = TextToNumber<double>(FormatShortest(value));
         benchmark::DoNotOptimize(back);
     }
 });

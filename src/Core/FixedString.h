@@ -169,7 +169,7 @@ protected:
     ~KCFixedStringBase() = default;
 
     /// For a text that is already in the buffer, terminated.
-    void EndAt(uint64_t length) { m_End = m_Buffer + length; }
+    void EndAt(char* end) { m_End = end; }
 
 private:
     static uint64_t Distance(const char* first, const char* last) {
@@ -223,7 +223,7 @@ public:
         if constexpr (N < 64) {
             // The whole buffer: faster than a copy of any length, and what follows the end doesn't matter.
             std::memmove(m_Text, other.m_Text, N + 1);
-            EndAt(other.size());
+            EndAt(m_Text + (other.end() - other.m_Text));
         } else {
             KCFixedStringBase::operator=(other);
         }
