@@ -16,8 +16,8 @@ public:
     virtual bool IsEmpty() const = 0;
     /// One idle step.
     virtual void OnIdle() = 0;
-    /// A command that isn't done yet stays in front and is tried again next time.
-    virtual void ExecuteNext() = 0;
+    /// A command that isn't done yet stays in front and is tried again next time; then the answer is false.
+    virtual bool ExecuteNext() = 0;
     /// Executes what is queued, up to a limit, once each.
     virtual void ExecuteBatch() = 0;
     virtual void ExecuteUntilEmpty() = 0;
@@ -37,13 +37,15 @@ public:
 
     bool IsEmpty() const override { return m_Queue.size_approx() == 0; }
     void OnIdle() override { ExecuteNext(); }
-    void ExecuteNext() override {
+    bool ExecuteNext() override {
         T* command = m_Queue.peek();
-        if (!command) return;
-        if (command->execute() == 0)
-            m_Queue.pop();
-        else
+        if (!command) return true;
+        if (command->execute() != 0) {
             sleep_milliseconds(0);
+            return false;
+        }
+        m_Queue.pop();
+        return true;
     }
     void ExecuteBatch() override {
         std::list<T> batch;

@@ -1,0 +1,165 @@
+#include "Algorithm/Algorithm.h"
+
+#include "Algorithm/PluginCommunication.h"
+#include "Core/Random.h"
+#include "Resources/ResourceManager.h"
+
+#include <ctime>
+
+using namespace KPAPI_PROCESS_MEMORY;
+
+cALGORITHM::cALGORITHM(const KelvoComponentInfo& info, KTResContainerType*& container)
+    : RM::KCResContainerUser(container), m_ShellListener(*this), m_CD(info) {
+    m_AlgLock.init();
+    m_MeterManager.FinishCreate(this);
+    ResetAllmembers();
+    m_PresetCompatibleSubComps.push_back(m_CD.componentSubType);
+    ReadAlgXML(); // a plug-in without a description keeps the defaults
+    m_IsNative = DecideIsNativeFromComponentType(m_CD.componentType);
+    m_IsTovrin = DecideIsTovrinFromComponentType(m_CD.componentType);
+    m_IsChildVariation = m_CD.componentAffiliation == KCFourCC("arti");
+    SetMemOperationEnums();
+}
+
+cALGORITHM::~cALGORITHM() {
+    StopListening();
+    if (m_LinkGroups) m_LinkGroups->ConnectListener(nullptr);
+    m_LinkGroups.reset();
+    FreeMetersBuffers();
+}
+
+void cALGORITHM::ResetAllmembers() {
+    m_HasStemSupport = true;
+    m_HasPreScan = false;
+    m_CodeOfs = m_IdleCodeOfs = m_CoefsOfs = m_StatesOfs = 0;
+    m_EnableHostInterrupt = m_DisableHostInterrupt = 0;
+    m_InputStem = m_OutputStem = m_SidechainStem = 0;
+    m_SideChainChannel = 0;
+    m_AlgName.clear();
+    m_DefaultSkin.clear();
+    m_UserManualName.clear();
+    for (KCFixedString<127>& name : m_SetupNames) name.clear();
+    m_DSPWordSize = 0;
+    m_ExecCallBack = m_AutoCallBack = nullptr;
+    m_ExecRefcon = m_AutoRefcon = 0;
+    m_AlgType = KCFourCC();
+    m_PresetCompatibleTypes.clear();
+    m_PresetCompatibleSubComps.clear();
+    m_ParamXMLResID = 1000;
+    m_ProcessActive = false;
+    m_DSPType = KCFourCC(0u);
+    m_SampleRate = 44100;
+    m_ThroughDelay = 0;
+    m_UpdateAlgRequired = true;
+    m_TailLength = 0;
+    m_MaxOutInRatio = m_MinOutInRatio = 1;
+    m_Bypass = false;
+    m_ActiveSetup = eSetupA;
+    m_Converters = {};
+    m_MemOperations = {};
+    KURand(std::time(nullptr));
+    m_SkinNames.clear();
+    m_TimeCode = {};
+    m_UndoType = eUndoParams;
+    m_UndoLevel = 32;
+}
+
+int cALGORITHM::SetExecCallBack(KTExecCallBack callBack, int64_t refcon) {
+    m_DSPType = KCFourCC(0u);
+    m_DSPWordSize = 4;
+    m_ExecCallBack = callBack;
+    m_ExecRefcon = refcon;
+    m_Converters = ProcessMemory::DefaultConverters();
+
+    const auto ask = [this](int operation, void* answer) {
+        return CallHost(operation, nullptr, nullptr, answer);
+    };
+    ask(eHostGetDSPType, &m_DSPType);
+    ask(eHostGetDSPWordSize, &m_DSPWordSize);
+    ask(eHostGetConverters, &m_Converters);
+    ask(eHostGetIntToWord, &m_Converters.m_IntToWord);
+    ask(eHostGetDFracToWord, &m_Converters.m_DFracToWord);
+    ask(eHostGetWordToFrac, &m_Converters.m_WordToFrac);
+    ask(eHostGetWordToInt, &m_Converters.m_WordToInt);
+    ask(eHostGetWordToDFrac, &m_Converters.m_WordToDFrac);
+    if (ask(eHostGetFixToWord, &m_Converters.m_FixToWord))
+        m_Converters.m_FixToWord = m_Converters.m_FracToWord;
+    if (ask(eHostGetWordToFix, &m_Converters.m_WordToFix))
+        m_Converters.m_WordToFix = m_Converters.m_WordToFrac;
+    return SetExecCallBackSelf(callBack, refcon);
+}
+
+int cALGORITHM::FinishCreate() {
+    if (GetPluginValue_bool("NeedProcessThreadSafe", false)) m_ProcessLock.init();
+    const bool hadParams = !m_Params.empty();
+    int paramsError = PrepareParameterVec();
+    // A plug-in may have no parameters, or have made some before.
+    const bool hasList = RM::DoesResourceExist(ResourceContainer(), KCResKey("ParamXML", m_ParamXMLResID));
+    if (!hasList || (hadParams && paramsError == eGenericErr)) paramsError = 0;
+    CreateLinkGroupsInstance();
+    ScaleAllParams(eSetupActive);
+    InitializeMeterManager();
+    {
+        const KCAlgorithmLocker lock(*this);
+        Broadcaster()->insert(&m_ShellListener);
+    }
+    const int error = FinishCreateSelf();
+    Report("alg state", std::string_view("created"));
+    Report("active_setup", int64_t{m_ActiveSetup});
+    Init_Key_Values();
+    SetPluginValue_bool("FinishCreateWasCalled", true);
+    return error ? error : paramsError;
+}
+
+int cALGORITHM::InitInstanceData() {
+    if (GetPluginValue_bool("UsesPluginCommunication", false)) KCPluginCommunicationManager::Get().Init();
+    const int error = InitInstanceDataSelf();
+    m_InstanceDataInitialised = true;
+    return error;
+}
+
+int cALGORITHM::InitData() {
+    ++m_NumInitDataCalls;
+    ReadAlgXMLSelf();
+    const size_t imageSize = size_t(std::max(GetCoefsSize(), 0));
+    for (const int setup : {eSetupA, eSetupB}) {
+        m_CoefImages[setup].resize(imageSize);
+        m_BypassCoefImages[setup].resize(imageSize);
+    }
+    m_InputPorts.resize(size_t(std::max(GetNumInputs(), 0)));
+    m_OutputPorts.resize(size_t(std::max(GetNumOutputs(), 0)));
+    InitDefaultStemFormats();
+    const int error = InitDataSelf();
+    m_MeterManager.OptimizeMeterOrder();
+    Report("alg state", std::string_view("InitData"));
+    return error;
+}
+
+KTBuffers* cALGORITHM::InitAlg(bool sendInit) {
+    KTBuffers* chain = InitAlgSelf(sendInit);
+    SendAndFreeBuffers(chain, eHostExecuteNow, sendInit);
+    Report("alg state", std::string_view("InitAlg"));
+    return nullptr;
+}
+
+KTBuffers* cALGORITHM::UpdateAlg() {
+    ++m_NumUpdateAlgCalls;
+    KTBuffers* chain = nullptr;
+    {
+        const KCAlgorithmLocker lock(*this);
+        chain = UpdateAlgSelf();
+        ChangeSideChainActive(m_SideChainActive);
+        if (m_LinkGroups) m_LinkGroups->AtUpdateAlg();
+        m_BypassChanged = m_UpdateAlgRequired = false;
+    }
+    Report("alg state", std::string_view("UpdateAlg"));
+    return chain;
+}
+
+void cALGORITHM::Dispose() {
+    StopListening();
+    DisposeSelf();
+    m_VecLibSetup.Dispose();
+    m_NativeProcessFunc.reset();
+    ReleaseAllLoadedResources();
+}

@@ -1,0 +1,662 @@
+#pragma once
+
+// cALGORITHM: one plug-in instance as its host sees it. A plug-in derives its own class from it and
+// implements the five pure hooks of AlgorithmHooks.h; all around the signal processing is done here.
+//
+// The host calls, in this order: constructor, SetExecCallBack, FinishCreate, InitInstanceData,
+// InitProcessCode, InitData, InitAlg; then UpdateAlg after changes, DoIdle from its idle timer, and the
+// settings and parameter operations; at the end Dispose and the destructor.
+
+#include "Algorithm/AlgorithmHooks.h"
+#include "Algorithm/AlgorithmListener.h"
+#include "Algorithm/KeyValueStore.h"
+#include "Algorithm/MeterManager.h"
+#include "Algorithm/MusicInfo.h"
+#include "Algorithm/NativeProcess.h"
+#include "Algorithm/Neighbours.h"
+#include "Algorithm/ProcessCodeManager.h"
+#include "Algorithm/ProcessMemory.h"
+#include "Core/Threads.h"
+#include "Params/LinkGroups.h"
+#include "Params/Param.h"
+#include "PluginView/MenuCustomization.h"
+#include "Resources/ResUser.h"
+#include "Scanner/ComponentInfo.h"
+
+#include <atomic>
+#include <memory>
+#include <sstream>
+#include <utility>
+
+namespace kvKelvoV13_1_0_186 {
+
+class KCResKey;
+struct cmplx;
+
+/// Parameters that one element of the description made: Name_0, Name_1 and so on.
+struct KSParamArrayInfo {
+    KCFixedString<127> name;
+    size_t firstIndex = size_t(-1);
+    size_t count = 0;
+};
+
+} // namespace kvKelvoV13_1_0_186
+
+class KELVO_API cALGORITHM : public KCAlgorithmHooks,
+                             public RM::KCResContainerUser,
+                             public KCMeterManager::Listener,
+                             public KCLinkGroups::Listener {
+public:
+    enum EUndoTypes : int { eUndoParams = 0, eUndoPreset = 1 };
+
+    cALGORITHM(const KelvoComponentInfo&, KTResContainerType*& container);
+    ~cALGORITHM() override;
+    cALGORITHM(const cALGORITHM&) = delete;
+    cALGORITHM& operator=(const cALGORITHM&) = delete;
+
+    // ---- Life cycle (Algorithm.cpp) ----
+
+    /// Attaches to the host's process memory and asks for its number formats.
+    int SetExecCallBack(KTExecCallBack, int64_t refcon);
+    int FinishCreate();
+    int InitInstanceData();
+    int InitProcessCode();
+    int InitData();
+    /// Sends (when asked) and frees the plug-in's initial chain. Always null.
+    KTBuffers* InitAlg(bool sendInit);
+    /// The chain of everything that changed; the caller sends and frees it.
+    KTBuffers* UpdateAlg();
+    void Dispose();
+
+    /// The recursive lock around everything that changes the processing state.
+    void LockAlg() { m_AlgLock.obtain(); }
+    bool TryLockAlg() { return m_AlgLock.tryobtain(); }
+    void UnLockAlg() { m_AlgLock.release(); }
+    /// Once only; before, every thread counts as the main thread.
+    bool SetMainThreadRef(const kvThread::KCThreadRef&);
+    bool IsCurThreadMainThread() const;
+
+    const KelvoComponentInfo& GetCD() const { return m_CD; }
+    KelvoComponentInfo& GetCD() { return m_CD; }
+    virtual KCAlgorithmBroadcaster* Broadcaster() { return &m_Broadcaster; }
+    kvThread::ThreadMutexInited* GetProcessSemaphoreIDPtr() { return &m_ProcessLock; }
+    KTExecCallBack GetExecCallBack() const { return m_ExecCallBack; }
+    int64_t GetExecRefcon() const { return m_ExecRefcon; }
+    int64_t GetlExecRefCon() const { return m_ExecRefcon; }
+    int SetAutoCallBack(KTExecCallBack, int64_t refcon);
+    /// Not owned; attached before FinishCreate, null: nothing is reported.
+    void SetRuntimeReporter(KIRuntimeReporter* reporter) { m_Reporter = reporter; }
+
+    static bool DecideIsNativeFromComponentType(KCFourCC);
+    static bool DecideIsTovrinFromComponentType(KCFourCC);
+    bool IsNative() const { return m_IsNative; }
+    bool IsTovrin() const { return m_IsTovrin; }
+    bool IsChildVariation() const { return m_IsChildVariation; }
+
+    // ---- The algorithm description (AlgorithmXML.cpp) ----
+
+    using CXMLable::ReadFromXML;
+    void ReadFromXML(const pugi::xml_node&) override;
+    KCFixedString<63> GetProcessorTypeString();
+    const KCFixedString<63>& GetAlgName() const { return m_AlgName; }
+    const KCFixedString<63>& GetUserManualName() const { return m_UserManualName; }
+    int GetAlgNameOfLength(size_t length, KCFixedStringBase& text) const;
+    KCFourCC GetAlgType() const { return m_AlgType; }
+    KCFourCC GetAlgSubType() const;
+    virtual const std::vector<KCFourCC>& GetPresetCompatibleTypes() const { return m_PresetCompatibleTypes; }
+    const std::vector<KCFourCC>& GetPresetCompatibleSubComps() const { return m_PresetCompatibleSubComps; }
+    int16_t GetPresetResourceNumber() const { return m_PresetResourceNumber; }
+    uint32_t GetOptimalRefreshRate() const { return m_OptimalRefreshRate; }
+    EUndoTypes GetUndoType() const { return m_UndoType; }
+    void SetUndoType(EUndoTypes type) { m_UndoType = type; }
+    uint64_t GetUndoLevel() const { return m_UndoLevel; }
+    void SetUndoLevel(uint64_t level) { m_UndoLevel = level; }
+
+    // ---- Buffers for the process code (AlgorithmBuffers.cpp) ----
+
+    KTBuffers* NewBuffer(int memorySpace, int memoryOperation, int coefficientFlag, int offset, int size,
+                         int64_t externalReference);
+    KTBuffers* NewBuffer(int memorySpace, int memoryOperation, int coefficientFlag,
+                         const ProcessMemory::sEXT_BUFF* external);
+    /// The joined chain; null when the host fails.
+    KTBuffers* ChainBufs(KTBuffers* first, KTBuffers* second);
+    void BreakChainAtLastBuffer();
+    int SendBuffers(KTBuffers* chain, int operation);
+    int SendAndFreeBuffers(KTBuffers*& chain, int operation, bool send);
+    int FreeBuffers(KTBuffers*& chain);
+    /// Writes integers in pieces of `chunk` words, each done before the next one begins.
+    int SendFreeAndSplitIntoSmallBuffers(int memorySpace, int count, ProcessMemory::sEXT_BUFF* external,
+                                         int* values, unsigned sleepMs, int chunk);
+    virtual KTBuffers* UpdateDSPCoefs(bool send);
+    int GetProcessMemoryRequest(ProcessMemory::KSProcessMemoryRequest*);
+    int GetDSPWordSize() const { return m_DSPWordSize; }
+    int SetDSPWordSize(int size) { return std::exchange(m_DSPWordSize, size); }
+    void SetMemOperationEnums();
+    int getToWRITE() const { return m_MemOperations.m_Write; }
+    int CallProcessSideAlloc() { return CallProcessSideAllocSelf(); }
+    bool GetProcessActive() const { return m_ProcessActive; }
+    void SetProcessActive(bool active);
+
+    // ---- Coefficients, states, externals, ports (AlgorithmMemory.cpp) ----
+
+    int GetCoefsNum() const { return int(m_DSPReqRes.m_Coefs); }
+    int GetStatesNum() const { return int(m_DSPReqRes.m_States); }
+    int GetCodeNum() const { return int(m_DSPReqRes.m_ProgramWords); }
+    int GetCoefsSize() const { return GetCoefsNum() * m_DSPWordSize; }
+    int GetStatesSize() const { return GetStatesNum() * m_DSPWordSize; }
+    int GetCodeSize() const { return GetCodeNum() * m_DSPWordSize; }
+    int GetCoefsOfs() const { return m_CoefsOfs; }
+    int GetStatesOfs() const { return m_StatesOfs; }
+    int GetCodeOfs() const { return m_CodeOfs; }
+    int GetIdleCodeOfs() const { return m_IdleCodeOfs; }
+    void SetCoefsOfs(int offset) { m_CoefsOfs = offset; }
+    void SetStatesOfs(int offset) { m_StatesOfs = offset; }
+    void SetCodeOfs(int offset) { m_CodeOfs = offset; }
+    void SetIdleCodeOfs(int offset) { m_IdleCodeOfs = offset; }
+    virtual int Locate(KPAPI_1::LocateInfo*, int*, int*);
+    int16_t GetCodeResID() const;
+    int16_t GetIdleCodeResID() const { return int16_t(m_DSPReqRes.m_IdleCodeResID); }
+    int GetIdleCodeNum() const { return int(m_DSPReqRes.m_IdleProgramWords); }
+    int GetCycleCount() const { return m_DSPReqRes.m_Cycles; }
+    int32_t* GetDisableHostInterruptPtr() { return &m_DisableHostInterrupt; }
+    int32_t* GetEnableHostInterruptPtr() { return &m_EnableHostInterrupt; }
+    void SetDisableHostInterrupt(int value) { m_DisableHostInterrupt = value; }
+    void SetEnableHostInterrupt(int value) { m_EnableHostInterrupt = value; }
+    void VerifyCompCoefs(int value) { m_VerifyCompCoefs = value; }
+
+    /// Setup 0 or 1; the index below the number of coefficients.
+    char* GetPointerToCoef(int setup, int index);
+    char* GetPointerToBypassCoef(int setup, int index);
+    /// In the active setup's bypass image while bypassed, else in its coefficients.
+    char* GetPointerToCoefWithBypass(int setup, int index);
+    void ConvertFracToCoefs(double value, int index);
+    void ConvertFixToCoefs(int value, int index);
+    void ConvertIntToCoefs(int value, int index);
+    void ConvertDFracToCoefs(double value, int index);
+    void ConvertFracToCoefsWithBypass(double value, int index);
+    void ConvertFixToCoefsWithBypass(int value, int index);
+    void ConvertIntToCoefsWithBypass(int value, int index);
+    void ConvertDFracToCoefsWithBypass(double value, int index);
+    KTBuffers* PrepareCoefBuffer(int index, int count, char* source, bool make);
+    KTBuffers* PrepareCoefBufferWithBypass(int index, int count, bool make);
+
+    KTBuffers* PrepareStatesBuffer(int memoryOperation, int index, int count);
+    KTBuffers* PrepareStatesReadBuffer(int index, int count);
+    KTBuffers* PrepareStatesWriteBuffer(int index, int count);
+    KTBuffers* PrepareStatesReadWriteBuffer(int index, int count);
+    void InitOneState(int index, int value);
+    void InitOneState(int index, float value);
+    void InitStatesBuffer(int first, int* values, int count);
+    void InitStatesBuffer(int first, double* values, int count);
+    bool GetInitialStates(char* states) { return GetInitialStatesSelf(states); }
+
+    size_t GetExternalBuffersNum() const { return m_DSPReqRes.m_Externals.size(); }
+    ProcessMemory::sEXT_BUFF* GetExternalBuffer(size_t index);
+    int GetExternalBuffersInfo(std::vector<ProcessMemory::sEXT_BUFF>* out);
+    int SetExtBuffInfo(std::vector<ProcessMemory::sEXT_BUFF>* in);
+    int GetExtAccessCount() const;
+    int GetExternalMemoryName(int index, KCFixedStringBase& name);
+    KTBuffers* PrepareExtBuffer(ProcessMemory::sEXT_BUFF*, int memoryOperation, int offset, int count);
+    KTBuffers* PrepareExtReadBuffer(ProcessMemory::sEXT_BUFF*, int offset, int count);
+    KTBuffers* PrepareExtWriteBuffer(ProcessMemory::sEXT_BUFF*, int offset, int count);
+    KTBuffers* PrepareExtReadWriteBuffer(ProcessMemory::sEXT_BUFF*, int offset, int count);
+    KTBuffers* InitExternalFromArray(int index, const int* values, int count);
+    KTBuffers* InitExternalFromArray(int index, const float* values, int count);
+    KTBuffers* InitExternalFromArray(int index, const double* values, int count);
+    /// Complex words: the count is that of the floats.
+    KTBuffers* InitExternalFromArray(int index, const cmplx* values, int count);
+    KTBuffers* InitOneExternal(int index, double value);
+    KTBuffers* InitOneExternalByPtr(ProcessMemory::sEXT_BUFF*, double value);
+    bool IsSharedExternalInitialized(size_t index);
+
+    int GetNumInputs() const { return int(m_DSPReqRes.m_TotalInputs); }
+    int GetNumOutputs() const { return int(m_DSPReqRes.m_Outputs); }
+    virtual int GetNumSideChainInputs() { return int(m_DSPReqRes.m_SideChainInputs); }
+    void SetNumInputs(int count) { m_DSPReqRes.m_TotalInputs = uint32_t(count); }
+    void SetNumOutputs(int count) { m_DSPReqRes.m_Outputs = uint32_t(count); }
+    int SetNumSideChainInputs(int count) {
+        return int(std::exchange(m_DSPReqRes.m_SideChainInputs, uint32_t(count)));
+    }
+    sIO_PORT* GetPointerToInputs(unsigned index) { return &m_InputPorts[index]; }
+    sIO_PORT* GetPointerToOutputs(unsigned index) { return &m_OutputPorts[index]; }
+    sIO_PORT* RefreshInputPORTInfo(int* ids);
+    sIO_PORT* RefreshOutputPORTInfo(int* ids);
+    int GetInputStem() const { return m_InputStem; }
+    int GetOutputStem() const { return m_OutputStem; }
+    int GetSidechainStem() const { return m_SidechainStem; }
+    virtual void SetInputStem(int stem) { m_InputStem = stem; }
+    virtual void SetOutputStem(int stem) { m_OutputStem = stem; }
+    void InitDefaultStemFormats();
+    bool HasStemSupport() const { return m_HasStemSupport; }
+    int GetSideChainChannel() const { return m_SideChainChannel; }
+    virtual int ChangeSideChainActive(signed char state);
+    float GetMaxOutInRatio() const { return m_MaxOutInRatio; }
+    float GetMinOutInRatio() const { return m_MinOutInRatio; }
+
+    void SetNoiseRatio(double ratio);
+    virtual KTBuffers* ResetAudioBuffers();
+    void SetTimeCodeData(sKelvoTimeCodeType&);
+    void GetTimeCodeData(sKelvoTimeCodeType&) const;
+    void SetTrimModeRatio(double ratio) { SetTrimModeRatioSelf(ratio); }
+    int MidiProcessInput(kvMIDI::KelvoMidiEvent&);
+
+    // ---- Process code (AlgorithmProcessCode.cpp) ----
+
+    CProcessCodeManager& GetProcessCodeManager() { return m_ProcessCodeManager; }
+    int GetDSPReqRes(ProcessMemory::SDSPReqRes* out);
+    void AdjustProcessCodeDescriptions();
+    int GetProcessCodeManagerMemObj(Utils::KCStMemObj& out);
+    int GetProcessCodeManagerXML(XML::CXMLElement&);
+    SProcessorSpec GetDefaultProcessorForComponent();
+    int SetCurrentProcessor(const SProcessorSpec&);
+    int GetNativeProcessResourceType(KCFixedString<31>& resourceType, char* processorName);
+    int GetNativeProcessDLLPath(KCFixedStringBase& path, KCFixedStringBase& processorName);
+    int GetPathToNativeProcessDLL(FM::KCStPath& path);
+    int ReadAndDecryptNativeCode(Utils::KCStMemObj& code, KCFourCC resourceType);
+    int GetTQProcess(ProcessorType, EOSType, void* destination, size_t* size);
+    size_t GetTQProcessSize(ProcessorType, EOSType);
+    int RetrieveTQProcessCode(ProcessorType, EOSType, char* destination);
+    KCFixedString<63> GetTovrinProcessorName();
+    KCNativeProcessFunc* GetNativeProcessFunc() const { return m_NativeProcessFunc.get(); }
+    KCPluginVecLibSetup& GetVecLibSetup() { return m_VecLibSetup; }
+    /// Reads the first audio source of the host's document; nothing without one.
+    void ReadARASamples(KPAPI_PROCESS_MEMORY::KelvoSoundBuf*, KPAPI_PROCESS_MEMORY::sNativeShellInfo&,
+                        int& channels, int& samples);
+
+    // ---- What the process memory holds, shown to developers (AlgorithmDumps.cpp) ----
+
+    void DumpDSPToScreen(int which, int page, int perPage);
+    void DumpAllDSPExternalsToScreen(int external);
+    void DumpAnExternalToScreen(int external, unsigned first, int count, std::ostringstream& text);
+    void DumpDSP(int which);
+
+    // ---- Named values (AlgorithmValues.cpp) ----
+
+#define KELVO_PLUGIN_VALUE(T)                                                                                \
+    void SetPluginValue_##T(const char* key, T value) { m_Values.Set(key, value); }                          \
+    void SetPluginValue_##T##_ptr(const char* key, T* value) { m_Values.Set(key, value); }                   \
+    void SetPluginValue_##T##_func(const char* key, std::function<T()> value) {                              \
+        m_Values.Set(key, std::move(value));                                                                 \
+    }                                                                                                        \
+    T GetPluginValue_##T(const char* key, T defaultValue) const { return m_Values.Get(key, defaultValue); }
+    KELVO_PLUGIN_VALUE(bool)
+    KELVO_PLUGIN_VALUE(double)
+    KELVO_PLUGIN_VALUE(float)
+    KELVO_PLUGIN_VALUE(int32_t)
+    KELVO_PLUGIN_VALUE(int64_t)
+    KELVO_PLUGIN_VALUE(uint32_t)
+    KELVO_PLUGIN_VALUE(uint64_t)
+#undef KELVO_PLUGIN_VALUE
+    void SetPluginValue_c_str(const char* key, const char* text) { m_Values.SetText(key, text); }
+    const char* GetPluginValue_c_str(const char* key, const char* defaultText) {
+        return m_Values.GetText(key, defaultText);
+    }
+    bool HasPluginValue(const char* key) const { return m_Values.Has(key); }
+    bool GetPluginValueStrFromKeyValue(const char* key, KCFixedStringBase& text) {
+        return m_Values.GetText(key, text);
+    }
+    bool GetPluginValueBinaryFromKeyValue(const char* key, void* buffer, size_t size) {
+        return m_Values.GetBinary(key, buffer, size);
+    }
+    int SetPluginValueBinary(const char* key, const void* data, size_t size);
+    int GetPluginValueBinary(const char* key, void* buffer, size_t size);
+    int GetAllPluginValues(Utils::KCStMemObj& out);
+    virtual int SetRedisKeyValue(const char* key, const char* value);
+
+    // ---- Messages between instances (PluginCommunication.cpp) ----
+
+    virtual void RegisterAsyncMessageListener(cALGORITHM*);
+    virtual void UnregisterAsyncMessageListener(cALGORITHM*);
+    virtual void SendAsyncMessageToInstances(const KCFourCC& targetType, const KCFourCC& messageType,
+                                             char* data, int size, bool includeSelf, bool selfThroughQueue);
+    int ReceiveMessage(char* data, const KCFourCC& messageType, bool lockAlg);
+    int ReceiveMessageWithLockAlg(char* data, const KCFourCC& messageType);
+    int DisplayMessage(const char* text) { return DisplayMessageSelf(text); }
+
+    // ---- Parameters (AlgorithmParams.cpp). An operation that takes a parameter's number expects a valid one
+    // unless it says otherwise. Chains that come back are the caller's to send and free. ----
+
+    std::vector<sCONTROL_PARAM>* GetParamVector() { return &m_Params; }
+    size_t GetNumParams() const { return m_Params.size(); }
+    /// Null for a number out of range.
+    sCONTROL_PARAM* GetParam(size_t id) { return id < m_Params.size() ? &m_Params[id] : nullptr; }
+    const sCONTROL_PARAM* GetParam(size_t id) const { return id < m_Params.size() ? &m_Params[id] : nullptr; }
+    size_t GetParamIDFromName(const char* name) const;
+    const KCFixedString<127>& GetParamName(size_t id) const { return m_Params[id].m_Name; }
+    const KCFixedString<127>& GetParamScaleType(size_t id) const { return m_Params[id].GetScaleType(); }
+    double GetParamState(size_t id) const;
+    double GetParamRealWorld(size_t id) const;
+    double GetParamInitialState(size_t id) const { return m_Params[id].dInitialState; }
+    double GetParamResetState(size_t id) const { return m_Params[id].dResetState; }
+    virtual int GetParamNumStates(size_t id) const { return m_Params[id].m_nStatesNum; }
+    double GetStateStep(size_t id) const { return m_Params[id].m_dStateStep; }
+    EParamType GetParamType(size_t id) const { return m_Params[id].GetType(); }
+    TBitVector<unsigned int> GetParamFlags(size_t id) const { return m_Params[id].GetFlags(); }
+    bool IsParamUnused(size_t id) const { return m_Params[id].IsUnused(); }
+    bool GetParamDisabledMode(size_t id) const;
+    void GetParamCurrentImageIndex(size_t id, int& index, int& subIndex) const;
+    void GetParamLabelString(size_t id, KCFixedStringBase& text) const override;
+    void GetParamUnitsString(size_t id, KCFixedStringBase& text) const;
+    void GetParamValueString(size_t id, KCFixedStringBase& text) const;
+    const std::vector<int>& GetParamLinkGroups(size_t id) const { return m_Params[id].GetLinkGroups(); }
+    const std::vector<int>& GetParamLinkGroups(size_t id, bool& isLinked) const;
+    KCParamExtension* GetParamExtension(size_t id) const { return m_Params[id].GetParamExtension(); }
+    KCGraphDataBase* GetParamGraphData(size_t id);
+
+    /// Both clamp the state to 0 to 1000.
+    double StateToRealWorld(size_t id, double state) const;
+    double RealWorldToState(size_t id, double realWorld) const;
+    bool DoesNewStateChangeRealWorld(size_t id, double newState);
+    virtual bool ValidateRealWorld(size_t id, double realWorld) const;
+    virtual void TranslateParam(size_t id, double state, KCFixedStringBase& text);
+
+    KTBuffers* UpdateParamState(size_t id, double state, bool notify);
+    KTBuffers* UpdateParamRequestState(size_t id, double state) { return UpdateParamState(id, state, true); }
+    KTBuffers* UpdateParamRealWorld(size_t id, double realWorld);
+    KTBuffers* UpdateParamRequestRealWorld(size_t id, double realWorld);
+    KTBuffers* UpdateParamFromText(size_t id, const KCFixedStringBase& text, ETranslateTextRetType& result);
+    virtual ETranslateTextRetType TranslateTextToRealWorld(size_t id, const KCFixedStringBase& text,
+                                                           double& realWorld) const;
+    virtual KTBuffers* SetParamResetState(size_t id, double& state);
+    /// A step of a drag: shows the value and sends nothing.
+    KTBuffers* DragParam(size_t id, double state);
+    void FinishDragParam(size_t id);
+    void ResetDragParam(size_t id);
+    void RefreshAllParams();
+    void SetParamToUpdateFlag(size_t id, int value) { m_Params[id].ToUpdate = value; }
+    void SetParamValueString(size_t id, const KCFixedStringBase& text) { m_Params[id].SetValueString(text); }
+    /// -1: the active setup.
+    void ScaleAllParams(EPluginSetup);
+    void UnscaleAllParams(EPluginSetup);
+
+    /// What to add to the state to reach the next one with another real-world value.
+    double OffsetToNextDifferentState(size_t id, double direction);
+    virtual double OffsetToNextDifferentStateDiscrete(size_t id, double direction);
+    virtual double OffsetToNextDifferentStateContinuous(size_t id, double direction);
+    virtual int GetPluginInfo_GetNextToggleState(size_t id, int& state);
+
+    /// What automation hears of a parameter. Nobody listens here; whoever does overrides them.
+    virtual void Touch(size_t) {}
+    virtual void NotifyParamValue(size_t) {}
+    virtual void Release(size_t) {}
+
+    // ---- Linked parameters (AlgorithmLinks.cpp); without link groups they do nothing ----
+
+    KCLinkGroups* GetLinkGroupsObject() const { return m_LinkGroups.get(); }
+    void LinkParams(size_t id, bool isOrigin);
+    void UpdateLinkGroupsLastValues(size_t id, EPluginSetup);
+    void EqualizeAllAbsoluteControls(size_t id);
+    bool IsLinkGroupEnabled(size_t id, int group);
+    virtual void SetNotifyOnLinkedParams(bool);
+    virtual bool GetNotifyOnLinkedParams();
+    int OnLinkedParamValueModified(size_t id) override;
+
+    // ---- Idle work and displays (AlgorithmDisplay.cpp) ----
+
+    /// Refreshes the meters and every parameter whose update mark is at least the level.
+    virtual int DoIdle(short level);
+    int UpdateDisplay(size_t id);
+    virtual int GetEqCurveData(const float* frequencies, unsigned count, float* out);
+    double UpdateMouseDeltaStep(size_t id, double delta);
+
+    // ---- Meters (AlgorithmMeters.cpp) ----
+
+    KCMeterManager& GetMeterManager() { return m_MeterManager; }
+    virtual int ReadVU(int offset, short reset, int resetValue);
+    virtual double ReadVU(int offset, short reset, double resetValue);
+    virtual void RequestRefreshMetersBuffers() { m_RefreshMetersBuffers = true; }
+    void RefreshMetersBuffers();
+    virtual void ResetPeak(unsigned index);
+    virtual void ResetAllPeak();
+    virtual void ResetAllClip();
+    double GetMeterReadResetValue(unsigned index);
+    void SetMeterReadOffset(size_t id, unsigned offset);
+    static double ReleaseVU(double newValue, double previous, double* lastTick, double fallCoeff,
+                            double riseCoeff);
+    void UpdateMeterDisplay(size_t id, KCParamExtensionMeter*) override;
+    void ReadMeters(KCMeterManager::sMeter*, unsigned count, bool resetState) override;
+    int GetClipValue_Self(size_t, int&) const override { return 0; }
+    void OnAutoTrimExecuted() override {}
+    KTBuffers* ReadMetersSend(std::vector<KCMeterManager::sMeter>&) override;
+    void ReadMetersReceive(std::vector<KCMeterManager::sMeter>&) override;
+
+    // ---- Settings from the host and small services (AlgorithmHost.cpp) ----
+
+    int ChangeSampleRate(int rate);
+    void SetSampleRate(int rate);
+    int GetSampleRate() const { return m_SampleRate; }
+    int GetMaxSampleRate() const { return int(m_DSPReqRes.m_MaxSampleRate); }
+    KTBuffers* SetBypass(bool bypass);
+    bool GetBypass() const { return m_Bypass; }
+    void SetBypassChanged() { m_BypassChanged = true; }
+    void ClearBypassChanged() { m_BypassChanged = false; }
+    void SetUpdateAlgRequired() { m_UpdateAlgRequired = true; }
+    void ClearUpdateAlgRequired() { m_UpdateAlgRequired = false; }
+    bool DoPartialUpdateAfterBypass() const { return m_BypassChanged && !m_UpdateAlgRequired; }
+    int SetMute(bool mute);
+    int SetDelay(int delay);
+    int GetThroughDelay() const { return m_ThroughDelay; }
+    int GetTailLength() const { return m_TailLength; }
+    int GetDelayInfo(KCDelayInfo&) const;
+    int SetTrackName(const char* key, const char* name);
+    const KCFixedString<63>& GetTrackName() const { return m_TrackName; }
+    int SetTrackVolume(const char* key, const char* text);
+    void SetMusicInfo(const KCMusicInfo&);
+    KCMusicInfo& GetMusicInfo() { return m_MusicInfo; }
+    const KCMusicInfo& GetMusicInfo() const { return m_MusicInfo; }
+    int TransportChange(bool a, bool b, bool c, int d, int e) { return TransportChangeSelf(a, b, c, d, e); }
+    int SetGenericValue(const char* key, const char* value) { return SetGenericValueSelf(key, value); }
+    const char* GetGenericValue(const char*) const { return ""; }
+    int SetShowMode(bool on);
+    bool IsShowMode() const { return m_ShowMode; }
+    virtual void SetDefaultSkin(const char* name);
+    const KCFixedString<31>& GetDefaultSkin() const { return m_DefaultSkin; }
+    std::vector<KCFixedString<31>> GetSkinMap() const { return m_SkinNames; }
+    virtual int SetMenuCustomization(const PluginViewManager::KCMenuCreationOptions&);
+    const PluginViewManager::KCMenuCreationOptions& GetMenuCustomization() const {
+        return m_MenuCustomization;
+    }
+    void PreScanData(KPAPI_PROCESS_MEMORY::KelvoSoundBuf*, int, int, char*, char*,
+                     KPAPI_PROCESS_MEMORY::ExternStruct*, KPAPI_PROCESS_MEMORY::sNativeShellInfo*);
+    bool GetHasPreScan() const { return m_HasPreScan; }
+    int GetActualOutInSize(int value) const { return GetActualOutInSizeSelf(value); }
+    bool GetResizeInProgress() const { return m_ResizeInProgress; }
+    void SetResizeInProgress(bool inProgress) { m_ResizeInProgress = inProgress; }
+    int GetVersNumString(KCFixedStringBase& text, bool flag) const;
+    bool IsMono();
+    bool IsMono2Stereo();
+    bool IsStereo();
+    static int GetKelvoLibHandle(KTNativeDLLRefType*& handle);
+    int GetPluginResource(const KCResKey&, Utils::KCStMemObj& data);
+    virtual int GetDataFolder(FM::KCStPath& path);
+    virtual int GetDataSubFolder(const char* name, FM::KCStPath& path);
+    virtual int GetPathToFileInDataFolder(const char* name, FM::KCStPath& path);
+    KCFixedString<1023> GetPathFromUser();
+    int get_rnd_seed(bool perInstance);
+
+    // ---- Setups ----
+
+    EPluginSetup GetActiveSetup() const { return m_ActiveSetup; }
+    EPluginSetup GetPassiveSetup() const { return EPluginSetup(1 - m_ActiveSetup); }
+    /// -1: the active setup.
+    KCFixedString<127>& GetSetupName(EPluginSetup setup = eSetupActive) { return m_SetupNames[Setup(setup)]; }
+    void SetSetupName(const KCFixedStringBase& name, EPluginSetup setup = eSetupActive);
+
+protected:
+    void ResetAllmembers();
+
+    int ReadAlgXML();
+    void Read_cALGORITHM_Element_FromXML(const pugi::xml_node&);
+
+    void SendSyncMessageToInstances(const KCFourCC& targetType, const KCFourCC& messageType, char* data,
+                                    int size, bool includeSelf, bool lockAlg);
+    int GetNativeProcessDetails(KCFixedStringBase& resourceType, KCFixedStringBase& path,
+                                KCFixedStringBase& processorName);
+
+    virtual KTBuffers* UpdateParamFromTextSelf(size_t id, const KCFixedStringBase& text,
+                                               ETranslateTextRetType& result);
+    KTBuffers* SetSingleStateFloat(int stateIndex, double value);
+    KTBuffers* SetSingleStateInt(int stateIndex, int value);
+    void SetRealWorldAndUpdateAndNotifyAutomation(size_t id, double realWorld, EPluginSetup);
+
+    int PrepareParameterVec();
+    int BuildParameterList(KTDisplayFunctions&, KTScaleFunctions&, KTMouseDeltaFunctions&, KTDrawClasses&,
+                           KTExtensionClasses&);
+    int ReadParametersXML(const XML::CXMLElement& root, KTDisplayFunctions&, KTScaleFunctions&,
+                          KTMouseDeltaFunctions&, KTDrawClasses&, KTExtensionClasses&);
+    size_t PreCalcNumParamsFromXML(const XML::CXMLElement& root) const;
+    int PrepareDisplayFunctionsMap(KTDisplayFunctions&);
+    int PrepareDrawClassFactoryMap(KTDrawClasses&);
+    int PrepareParamExtensionFactoryMap(KTExtensionClasses&);
+    int PrepareMouseDeltaFunctionsMap(KTMouseDeltaFunctions& map) {
+        return PrepareMouseDeltaFunctionsMapSelf(map);
+    }
+    int PrepareScaleFunctionsMap(KTScaleFunctions& map) { return PrepareScaleFunctionsMapSelf(map); }
+
+    /// A new object over this instance's parameters.
+    virtual KCLinkGroups* InstantiateSpecificLinkGroupSelf();
+    void ReCreateLinkGroupsInstance();
+
+    /// Tells the reporter, when there is a usable one.
+    template <class T> void Report(const char* key, T value) {
+        if (m_Reporter && m_Reporter->IsUsable()) m_Reporter->Report(key, value);
+    }
+
+private:
+    /// How the host is to treat a buffer.
+    struct KSMemOperations {
+        int32_t m_Base = 0, m_Write = 0, m_Read = 0, m_ReadWrite = 0, m_Fill = 0;
+    };
+
+    int CallHost(int operation, void* a = nullptr, void* b = nullptr, void* c = nullptr) const {
+        return m_ExecCallBack ? m_ExecCallBack(operation, m_ExecRefcon, a, b, c) : -1;
+    }
+    EPluginSetup Setup(EPluginSetup setup) const { return setup < 0 ? m_ActiveSetup : setup; }
+    int SendAndFree(KTBuffers* chain);
+    void CopyFromImages(KTBuffers*, const char* source) const;
+    KTBuffers* NewCoefBuffer(int index, int count, const char* source, bool make);
+    char* WriteWords(char* word, const int* values, int count) const;
+    template <class Float> char* WriteWords(char* word, const Float* values, int count) const;
+    KTBuffers* NewReadBuffer(int which);
+    template <class Show> void ReadWords(KTBuffers* buffer, int first, int last, Show show);
+    void FreeMetersBuffers();
+    void ReceiveMeterValue(const KCMeterManager::sMeter&, double value);
+    char* WriteResetValues(char* word, const KCMeterManager::sMeter* run, unsigned count) const;
+    template <class T, class ToWord, class FromWord>
+    T ReadState(int offset, bool reset, T resetValue, ToWord, FromWord);
+    template <class T> KTBuffers* NewStates(int first, const T* values, int count);
+    template <class T> KTBuffers* InitExternal(int index, const T* values, int count);
+    template <class Write>
+    KTBuffers* NewExternal(const ProcessMemory::sEXT_BUFF&, int memoryOperation, int size, Write);
+    void Init_Key_Values();
+    void CreateLinkGroupsInstance();
+    /// Returns when no message is being delivered to this instance any more.
+    void StopListening();
+    void InitializeMeterManager();
+    double GetParamNextState(const sCONTROL_PARAM*, double state, double delta) const;
+    bool IsUpdateParamAlwayesRequired(size_t id) const;
+    void NotifyPresetModified(const sCONTROL_PARAM&);
+
+    kvThread::KCThreadRef m_MainThread{};
+    KCAlgorithmBroadcaster m_Broadcaster;
+    KCShellAlgorithmListener m_ShellListener;
+
+    std::vector<KCFixedString<31>> m_SkinNames;
+    double m_NoiseRatio = 1.0;
+    KCFixedString<127> m_SetupNames[2];
+
+    // The process memory and the host
+    int32_t m_CodeOfs = 0, m_IdleCodeOfs = 0, m_CoefsOfs = 0, m_StatesOfs = 0;
+    int32_t m_EnableHostInterrupt = 0, m_DisableHostInterrupt = 0;
+    int32_t m_VerifyCompCoefs = 0;
+    int32_t m_InputStem = 0, m_OutputStem = 0, m_SidechainStem = 0;
+    int32_t m_DSPWordSize = 0; ///< in bytes
+    KTExecCallBack m_ExecCallBack = nullptr;
+    int64_t m_ExecRefcon = 0;
+    KTExecCallBack m_AutoCallBack = nullptr;
+    int64_t m_AutoRefcon = 0;
+    int32_t m_SideChainChannel = 0;
+    bool m_ProcessActive = false;
+    bool m_ResizeInProgress = false;
+    KCFourCC m_DSPType;
+    int32_t m_SampleRate = 44100;
+    int32_t m_ThroughDelay = 0;
+    int32_t m_TailLength = 0;
+    bool m_Bypass = false;
+    int16_t m_ParamXMLResID = 1000;
+    EPluginSetup m_ActiveSetup{};
+    float m_MaxOutInRatio = 1, m_MinOutInRatio = 1;
+    bool m_HasStemSupport = true;
+    bool m_HasPreScan = false;
+    sKelvoTimeCodeType m_TimeCode;
+
+    KCFixedString<63> m_TrackName;
+    double m_TrackVolume = 0;
+    float m_EqCurveScale = -9;
+    uint64_t m_UndoLevel = 32;
+    EUndoTypes m_UndoType = eUndoParams;
+
+    KCFixedString<63> m_AlgName;
+    KCFixedString<3> m_ShortAlgName;
+    KCFixedString<63> m_UserManualName;
+    KCFixedString<31> m_DefaultSkin;
+    std::unique_ptr<KCNativeProcessFunc> m_NativeProcessFunc;
+    KCPluginVecLibSetup m_VecLibSetup;
+
+    /// The host's and the plug-in's; set up only when the description asks for it.
+    kvThread::ThreadMutexInited m_ProcessLock;
+    kvThread::ThreadMutexInited m_AlgLock;
+    KSMemOperations m_MemOperations;
+    int8_t m_SideChainActive = -1; ///< -1: not known yet
+    bool m_InstanceDataInitialised = false;
+    bool m_BypassChanged = false;
+    bool m_UpdateAlgRequired = true;
+    std::unique_ptr<KCLinkGroups> m_LinkGroups; ///< null: no parameter belongs to a group
+
+    KCMusicInfo m_MusicInfo;
+    std::vector<sIO_PORT> m_InputPorts, m_OutputPorts;
+    std::vector<char> m_CoefImages[2], m_BypassCoefImages[2]; ///< per setup, in the host's words
+    KCFourCC m_AlgType;
+    std::vector<KCFourCC> m_PresetCompatibleTypes, m_PresetCompatibleSubComps;
+    /// Never moves once the list is read: display functions keep addresses of parameters.
+    std::vector<sCONTROL_PARAM> m_Params;
+    std::map<KCFixedString<127>, KSParamArrayInfo> m_ParamArrays;
+    KTDrawClasses m_DrawClasses;
+    KTExtensionClasses m_ExtensionClasses;
+
+    CProcessCodeManager m_ProcessCodeManager;
+    ProcessMemory::SDSPReqRes m_DSPReqRes;
+    bool m_IsNative = false, m_IsTovrin = false, m_IsChildVariation = false;
+    bool m_ShowMode = false;
+
+    KCMeterManager m_MeterManager;
+    double m_MeterFloor = 0;
+    KTBuffers* m_MeterReadBuffer = nullptr; ///< the chain that stays between readings, and its last buffer
+    KTBuffers* m_LastMeterBuffer = nullptr;
+    uint64_t m_MeterChainRevision = 0; ///< the state of the meter list for which the chain was built
+    std::atomic<bool> m_RefreshMetersBuffers = false;
+
+    int16_t m_PresetResourceNumber = 1000;
+    ProcessMemory::KSValueConverters m_Converters;
+    KelvoComponentInfo m_CD;
+    PluginViewManager::KCMenuCreationOptions m_MenuCustomization;
+    uint32_t m_OptimalRefreshRate = 80;
+
+    KIRuntimeReporter* m_Reporter = nullptr;
+    KIExportItems* m_ExportItems = nullptr;
+    KCKeyValue m_Values;
+    KCFixedString<1023> m_DataFolderPath; ///< the whole of what the value store may cut
+    uint64_t m_NumDoIdleCalls = 0, m_NumUpdateAlgCalls = 0, m_NumInitDataCalls = 0;
+};
+
+/// Holds an instance's algorithm lock for its own lifetime.
+class KCAlgorithmLocker {
+public:
+    explicit KCAlgorithmLocker(cALGORITHM& algorithm) : m_Algorithm(algorithm) { m_Algorithm.LockAlg(); }
+    ~KCAlgorithmLocker() { m_Algorithm.UnLockAlg(); }
+    KCAlgorithmLocker(const KCAlgorithmLocker&) = delete;
+    KCAlgorithmLocker& operator=(const KCAlgorithmLocker&) = delete;
+
+private:
+    cALGORITHM& m_Algorithm;
+};

@@ -1,0 +1,46 @@
+#include "Algorithm/Algorithm.h"
+
+#include "GraphicStream/GraphData.h"
+
+int cALGORITHM::DoIdle(short level) {
+    ++m_NumDoIdleCalls;
+    m_MeterManager.UpdateDisplay();
+    int result = 0;
+    for (size_t id = 0; id < m_Params.size(); ++id)
+        if (m_Params[id].ToUpdate >= level)
+            if (const int error = UpdateDisplay(id)) result = error;
+    const int error = PerformPreDrawGraphicRelatedActions();
+    return error ? error : result;
+}
+
+int cALGORITHM::UpdateDisplay(size_t id) {
+    sCONTROL_PARAM* param = GetParam(id);
+    if (!param) return -18001;
+    if (!TryLockAlg()) return eFailedToLockAlg; // the mark stays, so the next idle call tries again
+    try {
+        UpdateDisplaySelf(id);
+    } catch (...) {
+        UnLockAlg();
+        throw;
+    }
+    UnLockAlg();
+    if (!param->GetFlags().Test(eParamFlagNoDisplay)) param->UpdateValueString(m_ActiveSetup);
+    param->UpdateControllers();
+    return 0;
+}
+
+int cALGORITHM::GetEqCurveData(const float* frequencies, unsigned count, float* out) {
+    const sCONTROL_PARAM* param = GetParam(GetEqGraphParam());
+    KCGraphDataBase* graph = param ? param->GetGraphDataObject(m_ActiveSetup) : nullptr;
+    if (!graph) return eNotImplemented;
+    if (param->GetScaleType() != "logarithmic") return 0;
+    for (unsigned i = 0; i < count; ++i)
+        out[i] = float((graph->GetAmpOfFreq(param->RealWorldToState(frequencies[i])) - 500) / 500 *
+                       m_EqCurveScale);
+    return 0;
+}
+
+double cALGORITHM::UpdateMouseDeltaStep(size_t id, double delta) {
+    const sCONTROL_PARAM& param = m_Params[id];
+    return param.vfpMouseDeltaFunc ? param.vfpMouseDeltaFunc(delta) : param.DefaultMouseDelta(delta);
+}

@@ -1,0 +1,41 @@
+#include "Algorithm/Algorithm.h"
+
+#include "GraphicStream/GraphData.h"
+#include "Params/Meters.h"
+
+namespace {
+
+template <class Made, class Base> Base* Make(KTResContainerType*& container) { return new Made(container); }
+
+template <class Made> void AddDrawClass(KTDrawClasses& map, const char* name) {
+    map[name] = Make<Made, KCGraphDataBase>;
+}
+template <class Made> void AddExtension(KTExtensionClasses& map, const char* name) {
+    map[name] = Make<Made, KCParamExtension>;
+}
+
+} // namespace
+
+int cALGORITHM::PrepareDisplayFunctionsMap(KTDisplayFunctions& map) {
+    AddDisplayFunctions(map);
+    return PrepareDisplayFunctionsMapSelf(map);
+}
+
+int cALGORITHM::PrepareDrawClassFactoryMap(KTDrawClasses& map) {
+    AddDrawClass<KCGraphData<KCPoint2D<short>>>(map, "GraphData_Point");
+    AddDrawClass<KCGraphData<KCPoint2D<double>>>(map, "GraphData_dPoint");
+    AddDrawClass<KCGraphData<KCPoint2D<float>>>(map, "GraphData_fPoint");
+    AddDrawClass<KCGraphData<int>>(map, "GraphData_long");
+    AddDrawClass<KCGraphData<double>>(map, "GraphData_double");
+    AddDrawClass<KCGraphData<float>>(map, "GraphData_float");
+    AddDrawClass<KCGraphData<char>>(map, "GraphData_char");
+    return PrepareDrawClassFactoryMapSelf(map);
+}
+
+int cALGORITHM::PrepareParamExtensionFactoryMap(KTExtensionClasses& map) {
+    AddExtension<KCParamExtensionMeter>(map, "Meter");
+    AddExtension<KCParamExtensionMeterWithClip>(map, "MeterWithClip");
+    AddExtension<KCParamExtensionAttenuationMeter>(map, "AttenuationMeter");
+    AddExtension<KCParamExtensionBoostAttenMeter>(map, "BoostAttenMeter");
+    return PrepareParamExtensionFactoryMapSelf(map);
+}

@@ -1,0 +1,93 @@
+#include "Algorithm/Algorithm.h"
+
+#include "Params/ParamXML.h"
+#include "Scanner/ComponentFilter.h"
+#include "XML/ElementIndex.h"
+
+#include <algorithm>
+
+namespace {
+
+using XML::CXMLElement;
+
+/// How many parameters an element makes, and whether they are an array.
+int ArraySize(const CXMLElement& element, bool& isArray) {
+    const int size = element.GetAttribInt("ParamArraySize");
+    isArray = size > 0;
+    return std::max(size, 1);
+}
+
+const CXMLElement* FindParent(const CXMLElement& root, const CXMLElement& element) {
+    std::string wanted, name;
+    if (!element.GetAttrib("Parent", wanted)) return nullptr;
+    for (const CXMLElement* child : root.m_SubElements)
+        if (child->GetAttrib("Name", name) && name == wanted) return child;
+    return nullptr;
+}
+
+} // namespace
+
+int cALGORITHM::PrepareParameterVec() {
+    KTDisplayFunctions displayFunctions;
+    KTScaleFunctions scaleFunctions;
+    KTMouseDeltaFunctions mouseDeltaFunctions;
+    PrepareDisplayFunctionsMap(displayFunctions);
+    PrepareScaleFunctionsMap(scaleFunctions);
+    PrepareDrawClassFactoryMap(m_DrawClasses);
+    PrepareMouseDeltaFunctionsMap(mouseDeltaFunctions);
+    PrepareParamExtensionFactoryMap(m_ExtensionClasses);
+    return BuildParameterList(displayFunctions, scaleFunctions, mouseDeltaFunctions, m_DrawClasses,
+                              m_ExtensionClasses);
+}
+
+int cALGORITHM::BuildParameterList(KTDisplayFunctions& displayFunctions, KTScaleFunctions& scaleFunctions,
+                                   KTMouseDeltaFunctions& mouseDeltaFunctions, KTDrawClasses& drawClasses,
+                                   KTExtensionClasses& extensionClasses) {
+    CXMLElement* root = nullptr;
+    const KCResKey key("ParamXML", m_ParamXMLResID);
+    if (const int error = GetAndFilterXMLResourceByComponentInfo(*this, key, m_CD, root)) return error;
+    if (!root->IsValid()) return root->GetError(); // a text that stops early
+    return ReadParametersXML(*root, displayFunctions, scaleFunctions, mouseDeltaFunctions, drawClasses,
+                             extensionClasses);
+}
+
+size_t cALGORITHM::PreCalcNumParamsFromXML(const CXMLElement& root) const {
+    size_t count = 0;
+    bool isArray = false;
+    for (const CXMLElement* child : root.m_SubElements)
+        if (child->m_Name == "Parameter") count += size_t(ArraySize(*child, isArray));
+    return count;
+}
+
+int cALGORITHM::ReadParametersXML(const CXMLElement& root, KTDisplayFunctions& displayFunctions,
+                                  KTScaleFunctions& scaleFunctions,
+                                  KTMouseDeltaFunctions& mouseDeltaFunctions, KTDrawClasses& drawClasses,
+                                  KTExtensionClasses& extensionClasses) {
+    CXMLElement list(root);
+    FilterXMLTreeByAttrib(list, {"OS", "Win"});
+    sCONTROL_PARAMXML reader(ResourceContainer(), displayFunctions, scaleFunctions, mouseDeltaFunctions,
+                             drawClasses, extensionClasses);
+    // No parameter moves while the list is read: display functions keep addresses.
+    const size_t before = m_Params.size();
+    m_Params.reserve(before + PreCalcNumParamsFromXML(list));
+
+    for (const CXMLElement* element : list.m_SubElements) {
+        if (element->m_Name != "Parameter") continue;
+        const CXMLElement* parent = FindParent(list, *element);
+        bool isArray = false;
+        const int count = ArraySize(*element, isArray);
+        for (int i = 0; i < count; ++i) {
+            reader.MembersDefaults();
+            sCONTROL_PARAM& param = m_Params.emplace_back();
+            if (parent) reader.ReadFromXML(parent);
+            reader.ReadFromXML(element);
+            reader.WriteDataToMembers(param);
+            if (!isArray) continue;
+            if (i == 0)
+                m_ParamArrays.try_emplace(param.m_Name,
+                                          KSParamArrayInfo{param.m_Name, m_Params.size() - 1, size_t(count)});
+            param.m_Name << '_' << i;
+        }
+    }
+    return before == 0 ? 0 : eGenericErr;
+}

@@ -1,0 +1,298 @@
+#include "Algorithm/Algorithm.h"
+
+#include "Core/Convert.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double kMaxState = 1000;
+constexpr double kSameValue = 1e-10; ///< real-world values that differ by less are the same
+
+double ClampState(double state) { return std::clamp(state, 0.0, kMaxState); }
+
+} // namespace
+
+// ---- Reading ----
+
+size_t cALGORITHM::GetParamIDFromName(const char* name) const {
+    if (name)
+        for (size_t id = 0; id < m_Params.size(); ++id)
+            if (m_Params[id].m_Name == name) return id;
+    return size_t(-1);
+}
+
+double cALGORITHM::GetParamState(size_t id) const {
+    return id < m_Params.size() ? m_Params[id].dState[m_ActiveSetup] : 0.0;
+}
+double cALGORITHM::GetParamRealWorld(size_t id) const {
+    return id < m_Params.size() ? m_Params[id].dRealWorld[m_ActiveSetup] : 0.0;
+}
+bool cALGORITHM::GetParamDisabledMode(size_t id) const {
+    return m_Params[id].GetDisabledMode(m_ActiveSetup) != 0;
+}
+
+void cALGORITHM::GetParamCurrentImageIndex(size_t id, int& index, int& subIndex) const {
+    m_Params[id].GetCurrentImageIndexes(index, subIndex);
+}
+
+void cALGORITHM::GetParamLabelString(size_t id, KCFixedStringBase& text) const {
+    id < m_Params.size() ? m_Params[id].GetLabelString(text) : void(text.clear());
+}
+void cALGORITHM::GetParamUnitsString(size_t id, KCFixedStringBase& text) const {
+    m_Params[id].GetUnitsString(text);
+}
+void cALGORITHM::GetParamValueString(size_t id, KCFixedStringBase& text) const {
+    m_Params[id].GetValueString(text);
+}
+
+const std::vector<int>& cALGORITHM::GetParamLinkGroups(size_t id, bool& isLinked) const {
+    if (m_LinkGroups) isLinked = m_LinkGroups->IsParamInLinkedMode(id);
+    return m_Params[id].GetLinkGroups();
+}
+
+KCGraphDataBase* cALGORITHM::GetParamGraphData(size_t id) {
+    return m_Params[id].GetGraphDataObject(m_ActiveSetup);
+}
+
+// ---- Conversions ----
+
+double cALGORITHM::StateToRealWorld(size_t id, double state) const {
+    return m_Params[id].StateToRealWorld(ClampState(state));
+}
+double cALGORITHM::RealWorldToState(size_t id, double realWorld) const {
+    return ClampState(m_Params[id].RealWorldToState(realWorld));
+}
+
+bool cALGORITHM::DoesNewStateChangeRealWorld(size_t id, double newState) {
+    if (!(newState >= 0 && newState <= kMaxState)) return false;
+    sCONTROL_PARAM& param = m_Params[id];
+    if (param.GetType() == eParamTypeDiscrete) newState = param.QuantizeState(newState);
+    return param.DoesNewStateChangeRealWorld(m_ActiveSetup, newState);
+}
+
+bool cALGORITHM::ValidateRealWorld(size_t id, double realWorld) const {
+    return m_Params[id].ValidateRealWorld(realWorld);
+}
+
+void cALGORITHM::TranslateParam(size_t id, double state, KCFixedStringBase& text) {
+    m_Params[id].TranslateValueString(state, text);
+}
+
+// ---- Changing values ----
+
+bool cALGORITHM::IsUpdateParamAlwayesRequired(size_t id) const {
+    const sCONTROL_PARAM& param = m_Params[id];
+    const auto flags = param.GetFlags();
+    return flags.Test(eParamFlagDisplayOnlyParam) ||
+           (flags.Test(eParamFlagDontUpdateWhileDrag) && param.m_bDragFinished) ||
+           flags.Test(eParamFlagAlwaysUpdate) || param.IsNeedToReset();
+}
+
+void cALGORITHM::NotifyPresetModified(const sCONTROL_PARAM& param) {
+    const auto flags = param.GetFlags();
+    if (!flags.Test(eParamFlagDisplayOnlyParam) && !flags.Test(eParamFlagDontSaveToPreset))
+        Broadcaster()->PresetModified(m_ActiveSetup);
+}
+
+KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
+    if (!(state >= 0 && state <= kMaxState)) return nullptr; // nor a NaN
+    const KCAlgorithmLocker lock(*this);
+    sCONTROL_PARAM& param = m_Params[id];
+    const EPluginSetup setup = m_ActiveSetup;
+    if (param.GetType() == eParamTypeDiscrete) state = param.QuantizeState(state);
+    const bool isAlwaysRequired = IsUpdateParamAlwayesRequired(id);
+    if (state == param.dState[setup] && !isAlwaysRequired) return nullptr;
+
+    const double before = param.dRealWorld[setup];
+    param.dState[setup] = state;
+    param.UpdateRealWorldFromState(setup);
+    if (param.GetFlags().Test(eParamFlagSetupsCommon)) {
+        const EPluginSetup other = GetPassiveSetup();
+        param.dState[other] = state;
+        param.UpdateRealWorldFromState(other);
+    }
+    const double now = param.dRealWorld[setup];
+    const bool hasChanged = std::abs(now - before) >= kSameValue;
+    if (!hasChanged && !isAlwaysRequired) {
+        param.ToUpdate = 3;
+        return nullptr;
+    }
+
+    KTBuffers* chain = UpdateParamSelf(id);
+    const bool hasDragChanged =
+        param.GetFlags().Test(eParamFlagDontUpdateWhileDrag) && param.m_dOriginalDragRealWorld != now;
+    if (now != before || hasDragChanged) NotifyPresetModified(param);
+    if (notify) NotifyParamValue(id);
+    return chain;
+}
+
+KTBuffers* cALGORITHM::UpdateParamRealWorld(size_t id, double realWorld) {
+    if (std::isnan(realWorld)) return nullptr;
+    const KCAlgorithmLocker lock(*this);
+    sCONTROL_PARAM& param = m_Params[id];
+    const EPluginSetup setup = m_ActiveSetup;
+    const bool hasChanged = realWorld != param.dRealWorld[setup];
+    const auto flags = param.GetFlags();
+    if (!hasChanged && !flags.Test(eParamFlagDisplayOnlyParam) && !flags.Test(eParamFlagAlwaysUpdate))
+        return nullptr;
+
+    param.dRealWorld[setup] = realWorld;
+    if (param.InverseScaleFunc) param.dState[setup] = param.RealWorldToState(realWorld);
+    KTBuffers* chain = UpdateParamSelf(id);
+    if (hasChanged) NotifyPresetModified(param);
+    return chain;
+}
+
+KTBuffers* cALGORITHM::UpdateParamRequestRealWorld(size_t id, double realWorld) {
+    if (std::isnan(realWorld)) return nullptr;
+    m_Params[id].LimitRealWorld(realWorld);
+    const bool hasChanged = realWorld != m_Params[id].dRealWorld[m_ActiveSetup];
+    KTBuffers* chain = UpdateParamRealWorld(id, realWorld);
+    if (hasChanged) NotifyParamValue(id);
+    return chain;
+}
+
+KTBuffers* cALGORITHM::UpdateParamFromText(size_t id, const KCFixedStringBase& text,
+                                           ETranslateTextRetType& result) {
+    return UpdateParamFromTextSelf(id, text, result);
+}
+
+KTBuffers* cALGORITHM::UpdateParamFromTextSelf(size_t id, const KCFixedStringBase& text,
+                                               ETranslateTextRetType& result) {
+    double state = 0;
+    result = TranslateTextToState_Self(id, text, state);
+    if (result == eTextTranslated) return UpdateParamState(id, state, true);
+    if (result != eTextNotTranslated) return nullptr;
+    double realWorld = 0;
+    result = TranslateTextToRealWorld(id, text, realWorld);
+    return result == eTextTranslated ? UpdateParamRequestRealWorld(id, realWorld) : nullptr;
+}
+
+ETranslateTextRetType cALGORITHM::TranslateTextToRealWorld(size_t id, const KCFixedStringBase& text,
+                                                           double& realWorld) const {
+    const sCONTROL_PARAM& param = m_Params[id];
+    if (text == "-Inf" || text == "-inf") {
+        realWorld = param.StateToRealWorld(0);
+    } else {
+        realWorld = KUStod(text.c_str());
+        if (param.GetFlags().Test(eParamFlagPositiveTextEntryToNegative)) realWorld = -std::abs(realWorld);
+    }
+    if (!ValidateRealWorld(id, realWorld)) return eTextNotTranslated;
+    param.LimitRealWorld(realWorld);
+    return eTextTranslated;
+}
+
+KTBuffers* cALGORITHM::SetParamResetState(size_t id, double& state) {
+    state = ClampState(m_Params[id].dResetState);
+    return UpdateParamState(id, state, true);
+}
+
+void cALGORITHM::SetRealWorldAndUpdateAndNotifyAutomation(size_t id, double realWorld, EPluginSetup setup) {
+    m_Params[id].SetRealWorldAndUpdate(realWorld, setup);
+    Touch(id);
+    NotifyParamValue(id);
+    Release(id);
+}
+
+void cALGORITHM::RefreshAllParams() {
+    for (sCONTROL_PARAM& param : m_Params) param.ToUpdate = 3;
+}
+
+void cALGORITHM::ScaleAllParams(EPluginSetup setup) {
+    setup = Setup(setup);
+    for (sCONTROL_PARAM& param : m_Params) param.UpdateRealWorldFromState(setup);
+    if (setup == m_ActiveSetup) RefreshAllParams();
+}
+
+void cALGORITHM::UnscaleAllParams(EPluginSetup setup) {
+    setup = Setup(setup);
+    for (sCONTROL_PARAM& param : m_Params) param.UpdateStateFromRealWorld(setup);
+    if (setup == m_ActiveSetup) RefreshAllParams();
+}
+
+// ---- Drags whose process update waits for their end ----
+
+KTBuffers* cALGORITHM::DragParam(size_t id, double state) {
+    sCONTROL_PARAM& param = m_Params[id];
+    const EPluginSetup setup = m_ActiveSetup;
+    if (!(state >= 0 && state <= kMaxState) || param.GetFlags().Test(eParamFlagDisplayOnlyParam) ||
+        state == param.dState[setup])
+        return nullptr;
+    if (param.m_dOriginalDragState == -1.0) {
+        param.m_dOriginalDragState = param.dState[setup];
+        param.m_dOriginalDragRealWorld = param.dRealWorld[setup];
+    }
+    param.SetStateAndUpdate(state, setup);
+    KTBuffers* chain = DragParamSelf(id, state);
+    SendAndFreeBuffers(chain, 0, false);
+    return nullptr;
+}
+
+void cALGORITHM::FinishDragParam(size_t id) {
+    m_Params[id].m_bDragFinished = true;
+    m_Params[id].m_dOriginalDragState = -1.0;
+}
+
+void cALGORITHM::ResetDragParam(size_t id) { m_Params[id].m_bDragFinished = false; }
+
+// ---- Stepping ----
+
+double cALGORITHM::OffsetToNextDifferentState(size_t id, double direction) {
+    if (direction == 0) return 0;
+    return m_Params[id].GetType() == eParamTypeDiscrete ? OffsetToNextDifferentStateDiscrete(id, direction)
+                                                        : OffsetToNextDifferentStateContinuous(id, direction);
+}
+
+double cALGORITHM::OffsetToNextDifferentStateDiscrete(size_t id, double direction) {
+    const sCONTROL_PARAM& param = m_Params[id];
+    const double step = param.m_dStateStep;
+    const int64_t states = param.m_nStatesNum;
+    if (direction == 0 || !std::isfinite(step) || step <= 0 || states < 1) return 0;
+    const int64_t present = int64_t(param.dState[m_ActiveSetup] / step);
+    int64_t next = present + (direction > 0 ? 1 : -1);
+    const bool wraps =
+        param.IsDiscreteParamCyclic() && !(m_LinkGroups && m_LinkGroups->IsParamInLinkedMode(id));
+    if (wraps)
+        next = next < 0 ? next + states : next % states;
+    else if (next < 0 || next >= states)
+        next = present;
+    return double(next - present) * step;
+}
+
+/// A cyclic continuous state that runs over an end comes in at the other.
+double cALGORITHM::GetParamNextState(const sCONTROL_PARAM* param, double state, double delta) const {
+    if (!param || !param->IsContinuousParamCyclic()) return state;
+    state += delta;
+    if (state > kMaxState) return state - kMaxState;
+    return state < 0 ? state + kMaxState : state;
+}
+
+double cALGORITHM::OffsetToNextDifferentStateContinuous(size_t id, double direction) {
+    const sCONTROL_PARAM& param = m_Params[id];
+    const double step = param.m_dStateStep;
+    if (direction == 0 || !std::isfinite(step) || step <= 0 || param.m_nStatesNum < 1) return 0;
+    const double present = param.dState[m_ActiveSetup];
+    const double realWorld = param.dRealWorld[m_ActiveSetup];
+    const double signedStep = direction > 0 ? step : -step;
+    const double start = GetParamNextState(&param, present, signedStep);
+    double state = direction > 0 ? std::min(std::ceil(start / step) * step, kMaxState)
+                                 : std::max(std::floor(start / step) * step, 0.0);
+    const auto hasNext = [&] { return direction > 0 ? state < kMaxState : state > 0; };
+    while (hasNext() && std::abs(param.StateToRealWorld(state) - realWorld) < kSameValue) state += signedStep;
+    return RealWorldToState(id, param.StateToRealWorld(state)) - present;
+}
+
+int cALGORITHM::GetPluginInfo_GetNextToggleState(size_t id, int& state) {
+    const sCONTROL_PARAM* param = GetParam(id);
+    if (!param) return -18001;
+    const int states = param->m_nStatesNum;
+    if (states < 1)
+        state = 0;
+    else if (param->IsDiscreteParamCyclic())
+        state = int((int64_t{state} + states) % states);
+    else
+        state = std::clamp(state, 0, states - 1);
+    return 0;
+}

@@ -1,0 +1,71 @@
+#include "Algorithm/Algorithm.h"
+
+#include "Core/CpuInfo.h"
+#include "Core/MemObj.h"
+
+namespace {
+
+constexpr int kNoPrimaryGUI = -3521;
+
+} // namespace
+
+int cALGORITHM::SetPluginValueBinary(const char* key, const void* data, size_t size) {
+    if (!data) return eMemNullPointer;
+    if (m_ExportItems && m_ExportItems->is_item_supported(key))
+        return m_ExportItems->set_value_binary(key, data, size);
+    return m_Values.SetBinary(key, data, size);
+}
+
+int cALGORITHM::GetPluginValueBinary(const char* key, void* buffer, size_t size) {
+    if (m_Values.GetBinary(key, buffer, size)) return buffer ? 0 : eMemNullPointer;
+    return m_ExportItems ? m_ExportItems->get_value_binary(key, buffer, size) : eGenericErr;
+}
+
+int cALGORITHM::GetAllPluginValues(Utils::KCStMemObj& out) {
+    const std::string values = m_Values.GetAll();
+    return out.Assign(values.data(), values.size());
+}
+
+int cALGORITHM::SetRedisKeyValue(const char* key, const char* value) {
+    if (!m_Reporter || !m_Reporter->IsUsable()) return eGenericErr;
+    m_Reporter->Report(key, std::string_view(value));
+    return 0;
+}
+
+void cALGORITHM::Init_Key_Values() {
+    SetPluginValue_bool("StaticSidechain", false);
+    SetPluginValue_bool("NotifyTouchReleaseOnPresetLoad", false);
+    SetPluginValue_bool("GUI_resize_supported", false);
+    SetPluginValue_bool("GUI_screen_oversize_supported", true);
+    SetPluginValue_bool("IsKelvoEditModeEnabled",
+                        IsExistSpecificDiagnosticsFolder(m_CD.pluginFilePath, "EnableKelvoEditMode"));
+    for (const char* action : {"ShowAllHTMLs", "HideAllHTMLs", "ShowAllChildWindows", "HideAllChildWindows",
+                               "GUI_System_ExecuteCopy", "GUI_System_ExecuteSwitch"})
+        SetPluginValue_int32_t_func(action, [] { return kNoPrimaryGUI; });
+    SetPluginValue_uint64_t_func("GetNumParams", [this] { return uint64_t(GetNumParams()); });
+    SetPluginValue_uint64_t_ptr("num_DoIdle_calls", &m_NumDoIdleCalls);
+    SetPluginValue_uint64_t_ptr("num_UpdateAlg_calls", &m_NumUpdateAlgCalls);
+    SetPluginValue_uint64_t_ptr("num_InitData_calls", &m_NumInitDataCalls);
+    SetPluginValue_uint32_t_ptr("optimalRefreshRate", &m_OptimalRefreshRate);
+    SetPluginValue_bool("ARASupport", false);
+
+    const auto share = [this](const char* key, uint32_t& field) {
+        SetPluginValue_int32_t_ptr(key, reinterpret_cast<int32_t*>(&field));
+    };
+    share("inputs:num", m_DSPReqRes.m_TotalInputs);
+    share("sidechain_inputs:num", m_DSPReqRes.m_SideChainInputs);
+    share("outputs:num", m_DSPReqRes.m_Outputs);
+    SetPluginValue_int32_t_ptr("inputs:stem", &m_InputStem);
+    SetPluginValue_int32_t_ptr("sidechain_inputs:stem", &m_SidechainStem);
+    SetPluginValue_int32_t_ptr("outputs:stem", &m_OutputStem);
+    SetPluginValue_int32_t_ptr("samplerate", &m_SampleRate);
+    share("samplerate:max", m_DSPReqRes.m_MaxSampleRate);
+    share("coefs:num", m_DSPReqRes.m_Coefs);
+    SetPluginValue_int32_t_ptr("coefs:offset", &m_CoefsOfs);
+    SetPluginValue_int32_t_ptr("through_delay", &m_ThroughDelay);
+    SetPluginValue_int32_t_ptr("tail:length", &m_TailLength);
+    SetPluginValue_bool_ptr("globalbypass", &m_Bypass);
+    SetPluginValue_bool("has_link_groups", m_LinkGroups != nullptr);
+    SetPluginValue_int32_t_func("channels:num:max", [this] { return GetMaxNumOfChannels(); });
+    Init_Key_Values_Self();
+}

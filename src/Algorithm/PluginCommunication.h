@@ -1,0 +1,88 @@
+#pragma once
+
+// Messages between the instances of one process.
+
+#include "Core/FourCC.h"
+#include "Core/IdleQueue.h"
+
+#include <memory>
+#include <mutex>
+#include <unordered_set>
+#include <vector>
+
+class cALGORITHM;
+
+namespace kvKelvoV13_1_0_186 {
+
+struct MessageData;
+
+class KELVO_API KCCommandExecuterInterface {
+public:
+    virtual ~KCCommandExecuterInterface() = default;
+    virtual int ExecuteMessage(MessageData& message) = 0;
+};
+
+/// One message for one receiver, with a copy of its bytes.
+struct KELVO_API MessageData {
+    MessageData() = default;
+    /// Without bytes when there are none or the size is negative.
+    MessageData(cALGORITHM* receiver, const KCFourCC& messageType, KCCommandExecuterInterface* executer,
+                const char* data, int32_t size, bool lockAlg);
+    MessageData(const MessageData& other);
+    MessageData(MessageData&&) noexcept = default;
+    MessageData& operator=(const MessageData& other);
+    MessageData& operator=(MessageData&&) noexcept = default;
+
+    void CopyMessageBuffer(const char* source);
+    /// What the executer answers; 0 without one.
+    int execute();
+
+    cALGORITHM* receiver = nullptr;
+    KCFourCC messageType;
+    KCCommandExecuterInterface* executer = nullptr;
+    std::unique_ptr<char[]> data;
+    int32_t size = 0;
+    bool lockAlg = false; ///< wait for the receiver's lock
+    int refusals = 0;     ///< so often was the message offered in vain
+};
+
+/// The instances that listen. Sends at once on the caller's thread, or through a queue that a thread of its
+/// own works off while somebody listens. Any thread may call.
+class KELVO_API KCPluginCommunicationManager : public KCCommandExecuterInterface {
+public:
+    /// The one of the process.
+    static KCPluginCommunicationManager& Get();
+    ~KCPluginCommunicationManager() override;
+
+    /// Starts the worker; eSomeThingNotInitailzed when it can't run.
+    int Init();
+    /// Ends the worker.
+    void Clean();
+    void RegisterMessageListener(cALGORITHM* listener);
+    /// Queued messages for it are dropped. The last one to leave ends the worker.
+    void UnregisterMessageListener(cALGORITHM* listener);
+
+    /// Queued. A message that finds the queue full is lost.
+    void SendMessageToInstances(const cALGORITHM* sender, const KCFourCC& targetType,
+                                const KCFourCC& messageType, const char* data, int size, bool includeSender);
+    /// Delivered before the call returns; a receiver whose lock is taken gets nothing, unless `lockAlg` waits
+    /// for it.
+    void SendSyncMessageToInstances(const cALGORITHM* sender, const KCFourCC& targetType,
+                                    const KCFourCC& messageType, const char* data, int size, bool lockAlg);
+    int ExecuteMessage(MessageData& message) override;
+
+private:
+    class KCWorker;
+
+    KCPluginCommunicationManager();
+    void WorkOffQueue();
+    std::vector<cALGORITHM*> FindReceivers(const cALGORITHM* sender, const KCFourCC& targetType,
+                                           bool includeSender) const;
+
+    std::recursive_mutex m_Lock; ///< taken before an instance's lock is tried; no receiver runs under it
+    kvThread::KCIdleCommandQueue<MessageData, 1024, 1> m_Queue;
+    std::unordered_set<cALGORITHM*> m_Listeners;
+    std::unique_ptr<KCWorker> m_Worker;
+};
+
+} // namespace kvKelvoV13_1_0_186

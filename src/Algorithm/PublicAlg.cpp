@@ -1,0 +1,42 @@
+#include "Algorithm/PublicAlg.h"
+
+#include "Algorithm/Algorithm.h"
+
+bool CPublicAlg::AllowLoadPresetToPlugin() const { return m_Algorithm->AllowLoadPresetToPlugin(); }
+int CPublicAlg::CreateNewFilePathIfNeeded(FM::KCStPath& path, Preset::CPresetInfo* info) const {
+    return m_Algorithm->CreateNewFilePathIfNeeded(path, info);
+}
+int CPublicAlg::DisplayMessage(const char* text) const { return m_Algorithm->DisplayMessage(text); }
+EPluginSetup CPublicAlg::GetActiveSetup() const { return m_Algorithm->GetActiveSetup(); }
+bool CPublicAlg::GetAlgFlag(const char* key) const { return m_Algorithm->GetPluginValue_bool(key, false); }
+const KCFixedString<63>& CPublicAlg::GetAlgName() const { return m_Algorithm->GetAlgName(); }
+KCFourCC CPublicAlg::GetAlgType() const { return m_Algorithm->GetAlgType(); }
+KCFourCC CPublicAlg::GetAlgSubType() const { return m_Algorithm->GetAlgSubType(); }
+int CPublicAlg::GetDataFolder(FM::KCStPath& path) const { return m_Algorithm->GetDataFolder(path); }
+int CPublicAlg::GetDataSubFolder(const char* name, FM::KCStPath& path) const {
+    return m_Algorithm->GetDataSubFolder(name, path);
+}
+int CPublicAlg::GetPathToFileInDataFolder(const char* name, FM::KCStPath& path) const {
+    return m_Algorithm->GetPathToFileInDataFolder(name, path);
+}
+size_t CPublicAlg::GetNumParams() const { return m_Algorithm->GetNumParams(); }
+KelvoComponentInfo& CPublicAlg::GetPlugInCD() const { return m_Algorithm->GetCD(); }
+int16_t CPublicAlg::GetPresetResourceNumber() const { return m_Algorithm->GetPresetResourceNumber(); }
+void CPublicAlg::GetPresetSpecificDataAsYaml(YAML::Emitter& out) const {
+    m_Algorithm->GetPresetSpecificDataAsYaml(out);
+}
+void CPublicAlg::SetPresetSpecificDataFromYaml(const YAML::Node& node) const {
+    m_Algorithm->SetPresetSpecificDataFromYaml(node);
+}
+KCFixedString<63> CPublicAlg::GetProcessorTypeString() const { return m_Algorithm->GetProcessorTypeString(); }
+int CPublicAlg::GetResourcesBase() const { return m_Algorithm->GetCodeResID(); }
+bool CPublicAlg::GetSaveAllSetups() const { return m_Algorithm->GetSaveAllSetups(); }
+const KCFixedString<127>& CPublicAlg::GetSetupName() const { return m_Algorithm->GetSetupName(); }
+void CPublicAlg::SetSetupName(const KCFixedStringBase& name) const { m_Algorithm->SetSetupName(name); }
+KCFixedString<63> CPublicAlg::GetVersNumString() const {
+    KCFixedString<63> text;
+    m_Algorithm->GetVersNumString(text, false);
+    return text;
+}
+KTResContainerType* CPublicAlg::ResourceContainer() const { return m_Algorithm->ResourceContainer(); }
+void CPublicAlg::UpdateAlg() const { m_Algorithm->UpdateDSPCoefs(true); }

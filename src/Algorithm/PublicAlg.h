@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Core/FixedString.h"
+#include "Core/FourCC.h"
+#include "Export.h"
+#include "Params/PluginSetup.h"
+
+#include <cstddef>
+#include <cstdint>
+
+class cALGORITHM;
+
+namespace YAML {
+class Emitter;
+class Node;
+} // namespace YAML
+
+namespace kvKelvoV13_1_0_186 {
+
+class KelvoComponentInfo;
+class KTResContainerType;
+namespace FM {
+class KCStPath;
+}
+namespace Preset {
+class CPresetInfo;
+}
+
+} // namespace kvKelvoV13_1_0_186
+
+/// An instance as presets and plug-in code see it. A small handle to copy about; it neither owns nor checks.
+class KELVO_API CPublicAlg {
+public:
+    explicit CPublicAlg(cALGORITHM* algorithm) : m_Algorithm(algorithm) {}
+
+    bool AllowLoadPresetToPlugin() const;
+    int CreateNewFilePathIfNeeded(FM::KCStPath& path, Preset::CPresetInfo* info) const;
+    int DisplayMessage(const char* text) const;
+    EPluginSetup GetActiveSetup() const;
+    /// A flag of the algorithm description; false unless set.
+    bool GetAlgFlag(const char* key) const;
+    const KCFixedString<63>& GetAlgName() const;
+    KCFourCC GetAlgType() const;
+    KCFourCC GetAlgSubType() const;
+    int GetDataFolder(FM::KCStPath& path) const;
+    int GetDataSubFolder(const char* name, FM::KCStPath& path) const;
+    int GetPathToFileInDataFolder(const char* name, FM::KCStPath& path) const;
+    size_t GetNumParams() const;
+    KelvoComponentInfo& GetPlugInCD() const;
+    int16_t GetPresetResourceNumber() const;
+    void GetPresetSpecificDataAsYaml(YAML::Emitter& out) const;
+    void SetPresetSpecificDataFromYaml(const YAML::Node& node) const;
+    KCFixedString<63> GetProcessorTypeString() const;
+    int GetResourcesBase() const;
+    bool GetSaveAllSetups() const;
+    const KCFixedString<127>& GetSetupName() const;
+    void SetSetupName(const KCFixedStringBase& name) const;
+    KCFixedString<63> GetVersNumString() const;
+    KTResContainerType* ResourceContainer() const;
+    /// Sends everything that changed to the process code.
+    void UpdateAlg() const;
+
+private:
+    cALGORITHM* m_Algorithm;
+};

@@ -1,0 +1,144 @@
+#include "support/TestPlugin.h"
+
+#include <cmath>
+#include <gmock/gmock.h>
+#include <limits>
+
+using testing::ElementsAre;
+
+namespace {
+
+std::string Param(const char* name, const char* scale, const char* flags = "") {
+    return std::string("<Parameter Name=\"") + name + "\"><Scale>" + scale + "</Scale><Flags>" + flags +
+           "</Flags></Parameter>";
+}
+const std::string kLinear = "<Minimum>0</Minimum><Maximum>10</Maximum><ScaleType>linear</ScaleType>";
+const std::string kFourStates = "<Resolution>4</Resolution><ScaleType>toggle</ScaleType>";
+
+struct CountModified : KCAlgorithmListener {
+    int count = 0;
+    void PresetModified(EPluginSetup) override { ++count; }
+};
+
+TEST(ParamOperations, AListMakesArraysInheritsAndLeavesOutOtherSystems) {
+    TestInstance instance(R"(<Params>
+      <Template Name="Base"><Units>dB</Units></Template>
+      <Parameter Name="Band" ParamArraySize="3" Parent="Base"/>
+      <Parameter Name="Old" OS="Mac"/>
+      <Parameter Name="Gain" ParamArraySize="0"/></Params>)");
+    instance.Start();
+    std::vector<std::string> names;
+    for (const sCONTROL_PARAM& param : *instance.plugin->GetParamVector())
+        names.push_back(param.m_Name.c_str());
+    EXPECT_THAT(names, ElementsAre("Band_0", "Band_1", "Band_2", "Gain"));
+    EXPECT_STREQ((*instance.plugin->GetParamVector())[1].mUnitsString.c_str(), "dB");
+    EXPECT_EQ(instance.plugin->GetParamIDFromName("Gain"), 3u);
+    EXPECT_EQ(instance.plugin->GetParamIDFromName(nullptr), size_t(-1));
+}
+
+TEST(ParamOperations, UpdateParamStateRunsOnlyWhatIsNeeded) {
+    TestInstance instance("<P>" + Param("Mode", kFourStates.c_str()) + Param("Gain", kLinear.c_str()) +
+                          Param("Always", kLinear.c_str(), "<AlwaysUpdate/>") +
+                          Param("Common", kLinear.c_str(), "<SetupsCommon/><DontSaveToPreset/>") + "</P>");
+    instance.Start();
+    TestPlugin& plugin = *instance.plugin;
+    CountModified modified;
+    plugin.Broadcaster()->insert(&modified);
+
+    plugin.UpdateParamState(0, 2.4, false);
+    EXPECT_EQ(plugin.GetParamState(0), 2);
+    for (const double state : {1000.5, -1.0, std::numeric_limits<double>::quiet_NaN()})
+        EXPECT_EQ(plugin.UpdateParamState(1, state, true), nullptr);
+    plugin.UpdateParamRealWorld(1, std::numeric_limits<double>::quiet_NaN());
+    EXPECT_EQ(plugin.GetParamState(1), 0);
+    EXPECT_THAT(plugin.updated, ElementsAre(0u));
+    EXPECT_EQ(modified.count, 1);
+
+    plugin.UpdateParamState(2, 0, false); // the present state
+    EXPECT_THAT(plugin.updated, ElementsAre(0u, 2u));
+    EXPECT_EQ(modified.count, 1);
+
+    plugin.UpdateParamState(3, 500, false);
+    EXPECT_EQ((*plugin.GetParamVector())[3].dRealWorld[eSetupB], 5);
+    EXPECT_EQ(modified.count, 1);
+    plugin.Broadcaster()->remove(&modified);
+}
+
+TEST(ParamOperations, ADragUpdatesWhenItEnds) {
+    TestInstance instance("<P>" + Param("Gain", kLinear.c_str(), "<Drag/>") + "</P>");
+    instance.Start();
+    TestPlugin& plugin = *instance.plugin;
+    CountModified modified;
+    plugin.Broadcaster()->insert(&modified);
+    plugin.DragParam(0, 300);
+    plugin.DragParam(0, 700);
+    EXPECT_TRUE(plugin.updated.empty());
+    plugin.FinishDragParam(0);
+    plugin.UpdateParamState(0, 700, true);
+    plugin.ResetDragParam(0);
+    EXPECT_THAT(plugin.updated, ElementsAre(0u));
+    EXPECT_EQ(modified.count, 1);
+    plugin.UpdateParamState(0, 700, true);
+    EXPECT_EQ(plugin.updated.size(), 1u);
+    plugin.Broadcaster()->remove(&modified);
+}
+
+TEST(ParamOperations, TextsBecomeValues) {
+    TestInstance instance("<P>" +
+                          Param("Level", "<Minimum>-60</Minimum><Maximum>12</Maximum><Resolution>0.5</"
+                                         "Resolution><ScaleType>linear</ScaleType>") +
+                          Param("Cut",
+                                "<Minimum>-60</Minimum><Maximum>0</Maximum><ScaleType>linear</ScaleType>",
+                                "<PositiveTextEntryToNegative/>") +
+                          "</P>");
+    instance.Start();
+    const struct {
+        size_t id;
+        const char* text;
+        ETranslateTextRetType result;
+        double realWorld;
+    } cases[] = {{0, "-inf", eTextTranslated, -60},
+                 {0, "-Inf", eTextTranslated, -60},
+                 {0, "5.5 dB", eTextTranslated, 5.5},
+                 {0, "500", eTextNotTranslated, 500},
+                 {1, "5", eTextTranslated, -5}};
+    for (const auto& c : cases) {
+        double realWorld = 0;
+        EXPECT_EQ(instance.plugin->TranslateTextToRealWorld(c.id, KCFixedString<31>(c.text), realWorld),
+                  c.result)
+            << c.text;
+        EXPECT_NEAR(realWorld, c.realWorld, 1e-9) << c.text;
+    }
+}
+
+TEST(ParamOperations, StepsLeadToTheNextValue) {
+    TestInstance instance("<P>" + Param("Mode", kFourStates.c_str()) +
+                          Param("Stop", kFourStates.c_str(), "<NotCyclic/>") +
+                          Param("Gain", (kLinear + "<Resolution>1</Resolution>").c_str()) +
+                          Param("Nothing", "<Resolution>0</Resolution><ScaleType>toggle</ScaleType>") +
+                          Param("One", (kLinear + "<NumberOfStates>1</NumberOfStates>").c_str()) + "</P>");
+    instance.Start();
+    TestPlugin& plugin = *instance.plugin;
+    plugin.UpdateParamState(0, 3, false);
+    plugin.UpdateParamState(1, 3, false);
+    plugin.UpdateParamState(2, 500, false);
+    EXPECT_EQ(plugin.OffsetToNextDifferentState(0, 1), -3);
+    EXPECT_EQ(plugin.OffsetToNextDifferentState(1, 1), 0);
+    EXPECT_DOUBLE_EQ(plugin.OffsetToNextDifferentState(2, 1), 100);
+    EXPECT_DOUBLE_EQ(plugin.OffsetToNextDifferentState(2, -1), -100);
+    EXPECT_EQ(plugin.OffsetToNextDifferentState(3, 1), 0);
+    EXPECT_TRUE(std::isfinite(plugin.OffsetToNextDifferentState(4, 1)));
+
+    const struct {
+        size_t id;
+        int state, next;
+    } toggles[] = {{0, 4, 0}, {0, -1, 3}, {1, 4, 3}, {1, -1, 0}, {3, 7, 0}};
+    for (auto toggle : toggles) {
+        EXPECT_EQ(plugin.GetPluginInfo_GetNextToggleState(toggle.id, toggle.state), 0);
+        EXPECT_EQ(toggle.state, toggle.next);
+    }
+    int state = 0;
+    EXPECT_EQ(plugin.GetPluginInfo_GetNextToggleState(99, state), -18001);
+}
+
+} // namespace

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "Algorithm/Algorithm.h"
+#include "support/FakeHost.h"
+#include "support/TestBundle.h"
+
+#include <memory>
+
+/// A plug-in that does the least: each changed parameter goes to the coefficient of its number.
+class TestPlugin : public cALGORITHM {
+public:
+    using cALGORITHM::cALGORITHM;
+    using cALGORITHM::SendSyncMessageToInstances;
+
+    std::vector<size_t> updated;  ///< parameters that changed
+    std::vector<size_t> notified; ///< parameters that automation heard of
+    std::vector<std::pair<KCFourCC, const char*>> messages;
+    std::function<int()> onMessage;
+    std::function<void()> onFinishCreate;
+
+    void NotifyParamValue(size_t id) override { notified.push_back(id); }
+
+protected:
+    KTBuffers* UpdateParamSelf(size_t id) override {
+        updated.push_back(id);
+        if (int(id) >= GetCoefsNum()) return nullptr;
+        ConvertFracToCoefs(GetParamRealWorld(id), int(id));
+        return PrepareCoefBuffer(int(id), 1, GetPointerToCoef(GetActiveSetup(), int(id)), true);
+    }
+    KTBuffers* UpdateAlgSelf() override { return nullptr; }
+    KTBuffers* InitAlgSelf(bool) override { return nullptr; }
+    int UpdateDisplaySelf(size_t id) override {
+        SetParamToUpdateFlag(id, 0);
+        return 0;
+    }
+    bool GetInitialStatesSelf(char*) override { return true; }
+    int FinishCreateSelf() override {
+        if (onFinishCreate) onFinishCreate();
+        return 0;
+    }
+    int ReceiveMessageSelf(char* data, KCFourCC type) override {
+        messages.emplace_back(type, data);
+        return onMessage ? onMessage() : 0;
+    }
+};
+
+/// A bundle with descriptions, a host and an instance.
+struct TestInstance {
+    explicit TestInstance(const std::string& paramXML = "", const std::string& algXML = "",
+                          KCFourCC type = "ofPI") {
+        bundle.Write("extensions.txt", "ParamXML .xml AlgXML .xml ProcessXML .xml");
+        if (!paramXML.empty()) bundle.Write("ParamXML/1000.xml", paramXML);
+        if (!algXML.empty()) bundle.Write("AlgXML/1001.xml", algXML);
+        info.componentType = type;
+        info.componentSubType = "TEST";
+        info.pluginFilePath = bundle.Path();
+        container = bundle.Open();
+        plugin = std::make_unique<TestPlugin>(info, container);
+    }
+    ~TestInstance() {
+        if (plugin) plugin->Dispose();
+        plugin.reset();
+        RM::CloseResContainer(container);
+    }
+
+    /// Attaches the host and goes on to a running instance with so many coefficients.
+    void Start(int numCoefs = 0) {
+        plugin->SetExecCallBack(FakeHost::Call, host.Refcon());
+        error = plugin->FinishCreate();
+        plugin->SetPluginValue_int32_t("coefs:num", numCoefs);
+        plugin->InitInstanceData();
+        plugin->InitData();
+        plugin->SetProcessActive(true);
+        host.Forget();
+    }
+
+    TestBundle bundle;
+    KelvoComponentInfo info;
+    KTResContainerType* container = nullptr;
+    FakeHost host;
+    std::unique_ptr<TestPlugin> plugin;
+    int error = 0; ///< of FinishCreate
+};
