@@ -141,7 +141,7 @@ TEST(Modules, VersionTexts) {
     EXPECT_TRUE(version_text(k_probe.c_str(), "FileVersion", text) && text == "1.2.0.7");
     EXPECT_TRUE(version_text(k_probe.c_str(), "PrivateBuild", text) && text == "beta \"3\"");
     EXPECT_FALSE(version_text(k_probe.c_str(), "Comments", text));
-    EXPECT_FALSE(version_text(k_needy.c_str(), "FileVersion", text));
+    EXPECT_FALSE(version_text(KELVO_TEST_MODULES "/extra/extra.dll", "FileVersion", text));
     EXPECT_EQ(last_error(), error_missing_resource_data);
 }
 
