@@ -37,9 +37,12 @@ std::string NumberText(double value, CXMLElement::Manipulator manipulator) {
 }
 
 template <class T> bool ReadInteger(const CXMLElement& element, const char* name, T& value) {
-    KCFixedString<255> text;
+    uint64_t begin, end;
+    if (!element.FindAttribValuePosition(name, begin, end)) return false;
+    char text[CXMLElement::attrib_text_max_length + 1];
+    text[element.GetAttribString().copy(text, std::min<uint64_t>(end - begin, sizeof text - 1), begin)] = 0;
     T number;
-    if (!element.GetAttrib(name, text) || KUAtoi(text.c_str(), number) != eNoErr) return false;
+    if (KUAtoi(text, number) != eNoErr) return false;
     value = number;
     return true;
 }
@@ -205,22 +208,20 @@ int CXMLElement::MoveChildrenByName(CXMLElement& target, KCFixedString<63> name)
 }
 
 bool CXMLElement::FindAttribValuePosition(const char* name, uint64_t& begin, uint64_t& end) const {
-    const std::string_view attribs = m_Attribs;
-    const std::string_view wanted = name;
-    size_t item = 0;
-    for (;;) {
-        const size_t equals = attribs.find(AttribText::opening, item);
-        if (equals == attribs.npos) return false;
-        const size_t value = equals + AttribText::opening.size();
-        const size_t quote = attribs.find(AttribText::closing, value);
-        if (quote == attribs.npos) return false;
-        if (attribs.substr(item, equals - item) == wanted) {
-            begin = value;
-            end = quote;
-            return true;
-        }
-        item = quote + AttribText::closing.size();
+    const char* const attribs = m_Attribs.c_str();
+    for (size_t item = 0; item < m_Attribs.size(); item = AttribText::NextItem(m_Attribs, item)) {
+        const char* text = attribs + item;
+        const char* wanted = name;
+        while (*wanted && *text == *wanted) ++text, ++wanted;
+        if (*wanted || text[0] != '=' || text[1] != '"') continue;
+        const size_t value = static_cast<size_t>(text - attribs) + AttribText::opening.size();
+        const size_t quote = AttribText::FindClosing(m_Attribs, value);
+        if (quote == std::string::npos) return false;
+        begin = value;
+        end = quote;
+        return true;
     }
+    return false;
 }
 
 bool CXMLElement::AttribExists(const char* name) const {

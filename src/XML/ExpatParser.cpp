@@ -14,12 +14,12 @@ namespace kvKelvoV13_1_0_186::XML {
 
 namespace {
 
-constexpr std::string_view leadingBlanks = " \t\n\v\f\r";
-constexpr std::string_view blanks = " \r\n\t\v\b\f\a";
+bool IsBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
 void Trim(std::string& text) {
-    text.erase(text.find_last_not_of(blanks) + 1);
-    text.erase(0, text.find_first_not_of(blanks));
+    const auto isText = [](char c) { return !IsBlank(c) && c != '\a' && c != '\b'; };
+    text.erase(std::find_if(text.rbegin(), text.rend(), isText).base(), text.end());
+    text.erase(text.begin(), std::find_if(text.begin(), text.end(), isText));
 }
 
 /// A four-character code is written as 'ABCD', so that its blanks survive.
@@ -129,11 +129,10 @@ void KCExpatXMLParser::StartElement(const char* name, const char** attribs) {
     element->m_Parent = m_Current;
     m_Current = element;
 
-    size_t length = element->m_Attribs.size();
-    for (const char** text = attribs; *text; text += 2)
-        length += std::strlen(text[0]) + std::strlen(text[1]) + 4;
-    element->m_Attribs.reserve(length);
-    for (; *attribs; attribs += 2) AttribText::Append(element->m_Attribs, attribs[0], attribs[1]);
+    if (!*attribs) return;
+    m_Attribs.clear();
+    for (; *attribs; attribs += 2) AttribText::Append(m_Attribs, attribs[0], attribs[1]);
+    element->m_Attribs += m_Attribs; // in one allocation
 }
 
 void KCExpatXMLParser::EndElement() {
@@ -151,8 +150,8 @@ void KCExpatXMLParser::EndElement() {
 void KCExpatXMLParser::AddText(std::string_view text) {
     if (IsTooDeep()) return;
     std::string& whole = m_Current->m_Text;
-    if (whole.empty()) text.remove_prefix(std::min(text.find_first_not_of(leadingBlanks), text.size()));
-    whole += text;
+    const auto begin = whole.empty() ? std::find_if_not(text.begin(), text.end(), IsBlank) : text.begin();
+    whole.append(begin, text.end());
 }
 
 } // namespace kvKelvoV13_1_0_186::XML

@@ -36,6 +36,7 @@ private:
     CXMLElement* m_Root;
     CXMLElement* m_Current = nullptr; // the innermost open element
     XML_ParserStruct* m_Expat;
+    std::string m_Attribs; // of the element that starts
     bool m_Done = false;
     bool m_OutOfMemory = false;
     unsigned int m_ParseLevel = 512;
