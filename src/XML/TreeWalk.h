@@ -2,7 +2,8 @@
 
 #include "XML/Element.h"
 
-#include <ranges>
+#include <utility>
+#include <vector>
 
 namespace kvKelvoV13_1_0_186::XML {
 
@@ -14,8 +15,9 @@ template <class Element, class Visit> void WalkTree(Element& root, Visit visit) 
         const auto [element, level] = waiting.back();
         waiting.pop_back();
         if (!visit(*element, level)) continue;
-        for (CXMLElement* child : std::views::reverse(element->m_SubElements))
-            waiting.emplace_back(child, level + 1);
+        const auto& children = element->m_SubElements;
+        for (auto child = children.rbegin(); child != children.rend(); ++child)
+            waiting.emplace_back(*child, level + 1);
     }
 }
 
