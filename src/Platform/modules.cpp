@@ -294,7 +294,7 @@ struct module_table {
 
 } // namespace
 
-static constinit module_table g_modules;
+static module_table g_modules; // ready before all other statics; clang does not take it for constinit
 
 // ---- Loading
 
