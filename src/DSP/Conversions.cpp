@@ -8,25 +8,27 @@ double dbToGain(double dB) { return std::pow(10.0, dB * 0.05); }
 double dbToGainWithOff(double dB, double off) { return dB > off ? dbToGain(dB) : 0; }
 double GainTodb(double gain) { return gain < 6.31e-8 ? -144 : 20 * std::log10(gain); }
 
-void dbToGainStage(double& value, short& shift) {
-    value = dbToGain(value);
+namespace {
+
+template <class Value, class Count, class IsTooHigh>
+void HalveIntoRange(Value& value, Count& shift, IsTooHigh isTooHigh) {
     shift = 0;
     if (std::isinf(value)) return;
-    for (; value > 1; ++shift) value *= 0.5;
-    if (shift == 0) {
-        value *= 0.5;
-        shift = 1;
-    }
+    for (; isTooHigh(value); ++shift) value /= 2;
+    if (shift != 0) return;
+    value /= 2;
+    shift = 1;
 }
 
-void gainToGainStage(float& value, int& shift) {
-    shift = 0;
-    if (std::isinf(value)) return;
-    for (; std::abs(value) >= 1 && value != -1; ++shift) value *= 0.5f;
-    if (shift == 0) {
-        value *= 0.5f;
-        shift = 1;
-    }
+} // namespace
+
+void dbToGainStage(double* value, short* shift) {
+    *value = dbToGain(*value);
+    HalveIntoRange(*value, *shift, [](double gain) { return gain > 1; });
+}
+
+void gainToGainStage(float* value, int* shift) {
+    HalveIntoRange(*value, *shift, [](float gain) { return std::abs(gain) >= 1 && gain != -1; });
 }
 
 double msToDspCoef(double ms, double rate) {
