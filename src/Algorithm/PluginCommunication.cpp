@@ -116,8 +116,15 @@ KCPluginCommunicationManager& KCPluginCommunicationManager::Get() {
 
 int KCPluginCommunicationManager::Init() {
     const std::lock_guard lock(m_Lock);
+    m_IsInitialised = true;
+    return StartWorker();
+}
+
+/// Without listeners there is nobody to end it.
+int KCPluginCommunicationManager::StartWorker() {
+    if (!m_IsInitialised || m_Worker || m_Listeners.empty()) return 0;
     try {
-        if (!m_Worker) m_Worker = std::make_unique<KCWorker>(*this);
+        m_Worker = std::make_unique<KCWorker>(*this);
     } catch (const std::exception&) {
         return eSomeThingNotInitailzed;
     }
@@ -128,6 +135,7 @@ void KCPluginCommunicationManager::Clean() {
     std::unique_ptr<KCWorker> worker;
     {
         const std::lock_guard lock(m_Lock);
+        m_IsInitialised = false;
         worker = std::move(m_Worker);
     }
     // The worker may be waiting for the manager's lock: its end is awaited without it.
@@ -136,6 +144,7 @@ void KCPluginCommunicationManager::Clean() {
 void KCPluginCommunicationManager::RegisterMessageListener(cALGORITHM* listener) {
     const std::lock_guard lock(m_Lock);
     if (listener) m_Listeners.insert(listener);
+    StartWorker();
 }
 
 void KCPluginCommunicationManager::UnregisterMessageListener(cALGORITHM* listener) {

@@ -54,9 +54,9 @@ public:
     static KCPluginCommunicationManager& Get();
     ~KCPluginCommunicationManager() override;
 
-    /// Starts the worker; eSomeThingNotInitailzed when it can't run.
+    /// Lets the worker run as long as somebody listens; eSomeThingNotInitailzed when it can't.
     int Init();
-    /// Ends the worker.
+    /// Ends the worker until the next Init.
     void Clean();
     void RegisterMessageListener(cALGORITHM* listener);
     /// Queued messages for it are dropped. The last one to leave ends the worker.
@@ -75,6 +75,7 @@ private:
     class KCWorker;
 
     KCPluginCommunicationManager();
+    int StartWorker();
     void WorkOffQueue();
     std::vector<cALGORITHM*> FindReceivers(const cALGORITHM* sender, const KCFourCC& targetType,
                                            bool includeSender) const;
@@ -82,6 +83,7 @@ private:
     std::recursive_mutex m_Lock; ///< taken before an instance's lock is tried; no receiver runs under it
     kvThread::KCIdleCommandQueue<MessageData, 1024, 1> m_Queue;
     std::unordered_set<cALGORITHM*> m_Listeners;
+    bool m_IsInitialised = false;
     std::unique_ptr<KCWorker> m_Worker;
 };
 

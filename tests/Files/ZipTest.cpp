@@ -2,6 +2,7 @@
 
 #include "Core/Library.h"
 #include "Core/MemObj.h"
+#include "Platform/modules.h"
 #include "support/TempFolder.h"
 #include "support/ZipArchive.h"
 
@@ -107,9 +108,7 @@ TEST_F(Zip, SaysWhyAnArchiveDoesNotOpen) {
 }
 
 TEST(ZipLibrary, IsFoundThroughOurs) {
-    Dl_info library;
-    ASSERT_NE(dladdr(LibraryInstance(), &library), 0);
-    void* handle = dlopen(library.dli_fname, RTLD_NOW | RTLD_NOLOAD);
+    void* handle = dlopen(platform::module_path(LibraryInstance()).c_str(), RTLD_NOW | RTLD_NOLOAD);
     ASSERT_TRUE(handle);
     for (const char* name : {"zip_open", "zip_fread", "zip_source_buffer", "zip_libzip_version"})
         EXPECT_TRUE(dlsym(handle, name)) << name;

@@ -1,0 +1,50 @@
+#include "Core/Library.h"
+
+#include "Core/System.h"
+#include "Platform/modules.h"
+#include "Platform/windows.h"
+#include "Resources/ResourceManager.h"
+
+#include <cstdlib>
+#include <gmock/gmock.h>
+#include <stdexcept>
+
+namespace {
+
+TEST(Library, IsUpAsSoonAsItIsLoaded) {
+    EXPECT_EQ(Utils::GetInitFlags(), 0x3D20u);
+    EXPECT_STREQ(RM::GetResourceManagerObjectCurrentOwnerName(), "KelvoLib");
+    EXPECT_TRUE(platform::class_exists("libKelvoLib.so Kelvo Native Window Class"));
+    EXPECT_TRUE(platform::class_exists("libKelvoLib.so Kelvo OpenGL Window Class"));
+}
+
+TEST(Library, GoesWhenItIsUnloaded) {
+    const std::string command =
+        std::string(KELVO_LOAD_AND_UNLOAD) + " '" + platform::module_path(LibraryInstance()) + "'";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+}
+
+std::vector<std::string> g_Calls;
+
+constexpr KSLibraryService kServices[] = {
+    {1, [](HINSTANCE, uint64_t, const char*) { return g_Calls.push_back("init 1"), -1; },
+     [] { return g_Calls.push_back("dispose 1"), 0; }},
+    {2, [](HINSTANCE, uint64_t, const char*) -> int { throw std::runtime_error("no memory"); },
+     [] { return g_Calls.push_back("dispose 2"), 0; }},
+};
+
+TEST(Library, InitialisesForItsFirstUserAndDisposesForItsLast) {
+    g_Calls.clear();
+    KCLibraryInitializer initializer(nullptr, 1, "Test", kServices, 2);
+    EXPECT_EQ(initializer.InitLibrarySubsystems(nullptr, 1), 0);
+    initializer.DisposeLibrarySubsystems();
+    EXPECT_THAT(g_Calls, testing::ElementsAre("init 1"));
+    initializer.DisposeLibrarySubsystems();
+    EXPECT_THAT(g_Calls, testing::ElementsAre("init 1", "dispose 1"));
+
+    g_Calls.clear();
+    EXPECT_THROW(KCLibraryInitializer(nullptr, 3, "Test", kServices, 2), std::runtime_error);
+    EXPECT_THAT(g_Calls, testing::ElementsAre("init 1", "dispose 1"));
+}
+
+} // namespace
