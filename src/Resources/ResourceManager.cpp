@@ -4,50 +4,78 @@
 #include "Files/Path.h"
 #include "Resources/Container.h"
 
+#include <array>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <utility>
+#include <vector>
 
 namespace kvKelvoV13_1_0_186::RM {
 namespace {
 
-class KCResourceManager {
-public:
-    KCResourceManager(uint64_t flags, const char* ownerName) : m_Flags(flags), m_OwnerName(ownerName) {}
+using ContainerPtr = std::shared_ptr<KCResContainer_Base>;
 
-    KCResContainer_Base* Find(const FM::KCStPath& resourcesPath) const {
-        for (const auto& [handle, container] : m_Containers)
-            if (container->m_ResourcesPath == resourcesPath) return container.get();
-        return nullptr;
+/// The open containers by their handles, in parts with a lock each: who works in one container doesn't wait
+/// for those who work in others. Shared with whoever is at work in one while it is closed.
+class KCOpenContainers {
+public:
+    void Add(const ContainerPtr& container) {
+        Part& part = PartOf(container.get());
+        const std::lock_guard lock(part.m_Lock);
+        part.m_Containers.emplace(container.get(), container);
+    }
+    void Remove(KTResContainerType* handle) {
+        Part& part = PartOf(handle);
+        const std::lock_guard lock(part.m_Lock);
+        part.m_Containers.erase(handle);
+    }
+    /// Null when it isn't open.
+    ContainerPtr Find(KTResContainerType* handle) {
+        Part& part = PartOf(handle);
+        const std::lock_guard lock(part.m_Lock);
+        const auto found = part.m_Containers.find(handle);
+        return found != part.m_Containers.end() ? found->second : nullptr;
+    }
+    std::vector<ContainerPtr> All() {
+        std::vector<ContainerPtr> all;
+        for (Part& part : m_Parts) {
+            const std::lock_guard lock(part.m_Lock);
+            for (const auto& [handle, container] : part.m_Containers) all.push_back(container);
+        }
+        return all;
     }
 
-    const uint64_t m_Flags;
-    const KCFixedString<255> m_OwnerName;
-    /// Shared with those who work in a container while it is closed.
-    std::map<KTResContainerType*, std::shared_ptr<KCResContainer_Base>> m_Containers;
+private:
+    struct alignas(64) Part {
+        std::mutex m_Lock;
+        std::map<KTResContainerType*, ContainerPtr> m_Containers;
+    };
+    Part& PartOf(KTResContainerType* handle) {
+        constexpr uint64_t spread = 0x9E3779B97F4A7C15;
+        return m_Parts[reinterpret_cast<uintptr_t>(handle) * spread >> 58];
+    }
+
+    std::array<Part, 64> m_Parts;
 };
 
-/// Guards the manager and its set. A container's lock is taken after it was released, or inside it; never the
-/// other way round.
+struct KCResourceManager {
+    const uint64_t m_Flags;
+    const KCFixedString<255> m_OwnerName;
+};
+
+/// Guards the manager, and opening and closing. Taken before a part's lock and before a container's; these
+/// two are never held together.
 std::mutex g_Lock;
 std::unique_ptr<KCResourceManager> g_Manager;
+KCOpenContainers g_Containers;
 
 /// An open container with its lock held, or the reason why there is none.
 class KCLockedContainer {
 public:
-    explicit KCLockedContainer(KTResContainerType* handle) {
-        if (!handle) {
-            m_Error = eMemNullPointer;
-            return;
-        }
-        {
-            const std::lock_guard lock(g_Lock);
-            if (!g_Manager) return;
-            const auto found = g_Manager->m_Containers.find(handle);
-            if (found == g_Manager->m_Containers.end()) return;
-            m_Container = found->second;
-        }
+    explicit KCLockedContainer(KTResContainerType* handle)
+        : m_Container(g_Containers.Find(handle)), m_Error(handle ? eRMContainerNotFound : eMemNullPointer) {
+        if (!m_Container) return;
         m_Container->Lock();
         if (m_Container->m_IsOpen) return;
         m_Container->Unlock(); // closed while we waited
@@ -64,8 +92,8 @@ public:
     int Error() const { return m_Error; }
 
 private:
-    std::shared_ptr<KCResContainer_Base> m_Container;
-    int m_Error = eRMContainerNotFound;
+    ContainerPtr m_Container;
+    int m_Error;
 };
 
 /// The same for the container that a resource belongs to.
@@ -81,32 +109,38 @@ private:
 
 /// Waits for those who are at work in it. Whoever comes later finds it closed.
 void Close(KCResContainer_Base& container) {
+    g_Containers.Remove(&container);
     container.Lock();
     container.m_IsOpen = false;
     container.ReleaseAllResources();
     container.Unlock();
 }
 
-std::shared_ptr<KCResContainer_Base> MakeContainer(const KCResContainerInfo& info) {
+/// Null when there is none.
+ContainerPtr FindByPath(const FM::KCStPath& resourcesPath) {
+    for (const ContainerPtr& container : g_Containers.All())
+        if (container->m_ResourcesPath == resourcesPath) return container;
+    return nullptr;
+}
+
+ContainerPtr MakeContainer(const KCResContainerInfo& info) {
     if (info.m_Kind == eBundleContainer) return std::make_shared<KCResContainer_Bundle>(info);
     return std::make_shared<KCResContainer_dll>(info);
 }
 
-int Open(const KCResContainerInfo& info, KTResContainerType*& handle) {
+int Open(const KCResContainerInfo& info, ContainerPtr& container) {
     if (!g_Manager) return eRMContainerNotFound;
     if (!info.IsValid()) return info.GetError();
-    KCResContainer_Base* container = g_Manager->Find(info.m_ResourcesPath);
+    container = FindByPath(info.m_ResourcesPath);
     if (container) {
         ++container->m_RetainCount;
         container->OnReopen();
-    } else {
-        const std::shared_ptr<KCResContainer_Base> made = MakeContainer(info);
-        if (!made->IsValid()) return info.m_Module ? made->GetError() : eRMInvalidResContainer;
-        container = made.get();
-        container->m_RetainCount = 1;
-        g_Manager->m_Containers.emplace(container, made);
+        return eNoErr;
     }
-    handle = container;
+    container = MakeContainer(info);
+    if (!container->IsValid()) return info.m_Module ? container->GetError() : eRMInvalidResContainer;
+    container->m_RetainCount = 1;
+    g_Containers.Add(container);
     return eNoErr;
 }
 
@@ -114,18 +148,15 @@ int Open(const KCResContainerInfo& info, KTResContainerType*& handle) {
 
 int Init(uint64_t flags, const char* ownerName) {
     const std::lock_guard lock(g_Lock);
-    if (!g_Manager) g_Manager = std::make_unique<KCResourceManager>(flags, ownerName);
+    if (!g_Manager) g_Manager.reset(new KCResourceManager{flags, ownerName});
     return eNoErr;
 }
 
 int Dispose() {
-    std::unique_ptr<KCResourceManager> manager;
-    {
-        const std::lock_guard lock(g_Lock);
-        manager = std::move(g_Manager);
-    }
-    if (!manager) return eNoErr;
-    for (const auto& [handle, container] : manager->m_Containers) Close(*container);
+    const std::lock_guard lock(g_Lock);
+    if (!g_Manager) return eNoErr;
+    for (const ContainerPtr& container : g_Containers.All()) Close(*container);
+    g_Manager.reset();
     return eNoErr;
 }
 
@@ -146,25 +177,22 @@ const char* GetResourceManagerObjectCurrentOwnerName() {
 }
 
 void* GetResourceManagerObjectFromContainerPtr(KTResContainerType* container) {
-    const std::lock_guard lock(g_Lock);
-    return g_Manager && g_Manager->m_Containers.contains(container) ? g_Manager.get() : nullptr;
+    return IsOpenResContainer(container) ? GetResourceManagerObjectCurrent() : nullptr;
 }
 
 bool IsResContainerFromCurrentResourceManagerObject(KTResContainerType* container) {
-    return !container || GetResourceManagerObjectFromContainerPtr(container);
+    return !container || IsOpenResContainer(container);
 }
 
 int GetResourceManagerInfo(KSResourceManagerInfo& info, KTResContainerType* container) {
     const std::lock_guard lock(g_Lock);
-    if (g_Manager) {
-        for (const auto& [handle, open] : g_Manager->m_Containers) {
-            if (container && container != handle) continue;
-            ++info.m_Containers;
-            info.m_Retains += open->m_RetainCount;
-            open->Lock();
-            info.m_LoadedResources += open->CountLoadedResources();
-            open->Unlock();
-        }
+    for (const ContainerPtr& open : g_Containers.All()) {
+        if (container && container != open.get()) continue;
+        ++info.m_Containers;
+        info.m_Retains += open->m_RetainCount;
+        open->Lock();
+        info.m_LoadedResources += open->CountLoadedResources();
+        open->Unlock();
     }
     return container && info.m_Containers == 0 ? eRMInvalidResContainer : eNoErr;
 }
@@ -180,46 +208,40 @@ int OpenResContainer(const FM::KCStPath& path, int permission, KTResContainerTyp
                      unsigned int flags) {
     container = nullptr;
     const std::lock_guard lock(g_Lock);
-    return Open(KCResContainerInfo(path, flags, permission), container);
+    ContainerPtr opened;
+    const int error = Open(KCResContainerInfo(path, flags, permission), opened);
+    if (error == eNoErr) container = opened.get();
+    return error;
 }
 
 int AttachResContainer(KTNativeDLLRefType* module, KTResContainerType*& container, unsigned int flags) {
     container = nullptr;
     const std::lock_guard lock(g_Lock);
-    const int error = Open(KCResContainerInfo(module, flags), container);
-    if (error != eNoErr) return error;
-    const auto& opened = g_Manager->m_Containers[container];
+    ContainerPtr opened;
+    if (const int error = Open(KCResContainerInfo(module, flags), opened)) return error;
     opened->Lock();
     if (!opened->m_Module) opened->m_Module = module;
     opened->Unlock();
+    container = opened.get();
     return eNoErr;
 }
 
 int CloseResContainer(KTResContainerType*& container) {
     KTResContainerType* const handle = std::exchange(container, nullptr);
     if (!handle) return eMemNullPointer;
-    std::shared_ptr<KCResContainer_Base> closed;
-    {
-        const std::lock_guard lock(g_Lock);
-        if (!g_Manager) return eRMContainerNotFound;
-        const auto found = g_Manager->m_Containers.find(handle);
-        if (found == g_Manager->m_Containers.end()) return eRMContainerNotFound;
-        if (--found->second->m_RetainCount > 0) {
-            found->second->OnCloseStillRetained();
-            return eNoErr;
-        }
-        closed = std::move(found->second);
-        g_Manager->m_Containers.erase(found);
-    }
-    Close(*closed);
+    const std::lock_guard lock(g_Lock);
+    const ContainerPtr open = g_Containers.Find(handle);
+    if (!open) return eRMContainerNotFound;
+    if (--open->m_RetainCount > 0)
+        open->OnCloseStillRetained();
+    else
+        Close(*open);
     return eNoErr;
 }
 
 int DetachResContainer(KTResContainerType*& container) { return CloseResContainer(container); }
 
-bool IsOpenResContainer(KTResContainerType* container) {
-    return GetResourceManagerObjectFromContainerPtr(container);
-}
+bool IsOpenResContainer(KTResContainerType* container) { return g_Containers.Find(container) != nullptr; }
 
 bool IsBundleResContainer(KTResContainerType* container) {
     const KCLockedContainer open(container);
@@ -233,15 +255,14 @@ int IsResContainer(const FM::KCStPath& path, bool& isContainer) {
 
 uint64_t GetRetainCount(const FM::KCStPath& path) {
     const std::lock_guard lock(g_Lock);
-    const KCResContainer_Base* container = g_Manager ? g_Manager->Find(path) : nullptr;
+    const ContainerPtr container = FindByPath(path);
     return container ? container->m_RetainCount : 0;
 }
 
 uint64_t GetRetainCount(KTResContainerType* container) {
     const std::lock_guard lock(g_Lock);
-    if (!g_Manager) return 0;
-    const auto found = g_Manager->m_Containers.find(container);
-    return found != g_Manager->m_Containers.end() ? found->second->m_RetainCount : 0;
+    const ContainerPtr open = g_Containers.Find(container);
+    return open ? open->m_RetainCount : 0;
 }
 
 uint64_t GetOSRetainCount(KTResContainerType*) { return 0; }
