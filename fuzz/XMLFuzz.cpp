@@ -18,10 +18,10 @@ std::string Rewrite(std::string_view document, size_t piece) {
     }
     if (done != root.IsValid()) std::abort();
     if (!done) return {};
-    const XML::CXMLElement copy = root;
+    XML::CXMLElement copy = root;
     FilterXMLTreeByAttrib(root, {"a", "b"});
     std::string text;
-    XML::CXMLTreeBuilder(const_cast<XML::CXMLElement&>(copy)).WriteToString(text);
+    XML::CXMLTreeBuilder(copy).WriteToString(text);
     return text;
 }
 

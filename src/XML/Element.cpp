@@ -52,7 +52,7 @@ template <class T> bool ReadInteger(const CXMLElement& element, const char* name
 CXMLElement::CXMLElement() : KUValidatable(eXMLElementUninitalized) {}
 
 CXMLElement::CXMLElement(const char* name, const char* text)
-    : KUValidatable(eNoErr), m_Name(name), m_Text(text) {}
+    : KUValidatable(eNoErr), m_Name(name), m_Text(text ? text : "") {}
 
 CXMLElement::CXMLElement(const char* name, const char* text, uint64_t length)
     : KUValidatable(eNoErr), m_Name(name), m_Text(text, length) {}
