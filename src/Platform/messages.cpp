@@ -289,9 +289,10 @@ bool wait_for(lock& guard, queue& q, const std::shared_ptr<sent>& call, queue& o
 
 bool send_until(window* w, uint32_t number, uint64_t a, int64_t b, clock::time_point until, int64_t& result) {
     lock guard(desk().mutex);
+    auto q = mine();
     record* r = desk().find(w);
     if (!r) return fail(error_bad_window);
-    auto q = mine(), other = r->thread;
+    auto other = r->thread;
     if (other == q) {
         guard.unlock();
         result = deliver(w, number, a, b);
@@ -316,8 +317,9 @@ void enqueue(window* w, const sent& what) {
 
 bool is_own(window* w) {
     lock guard(desk().mutex);
+    auto q = mine();
     record* r = desk().find(w);
-    return r && r->thread == mine();
+    return r && r->thread == q;
 }
 
 int64_t call_next(hook_call& c, uint32_t number, uint64_t a, int64_t b) {

@@ -206,6 +206,7 @@ window* create_window(const window_options& options) {
     window* w = nullptr;
     {
         lock guard(desk().mutex);
+        auto q = mine();
         auto kind = desk().classes.find(options.class_name ? options.class_name : "");
         record* parent = desk().find(options.parent);
         const bool child = options.style & style::child;
@@ -215,7 +216,7 @@ window* create_window(const window_options& options) {
         auto made = std::make_unique<record>();
         record& r = *made;
         w = r.handle = reinterpret_cast<window*>(desk().last_handle += 16);
-        r.thread = mine();
+        r.thread = q;
         r.class_name = kind->first;
         r.title = options.title ? options.title : "";
         r.handler = kind->second.handler ? kind->second.handler : default_processing;
@@ -258,9 +259,10 @@ bool destroy_window(window* w) {
     std::vector<window*> owned;
     {
         lock guard(desk().mutex);
+        auto q = mine();
         record* r = desk().find(w);
         if (!r) return fail(error_bad_window);
-        if (r->thread != mine()) return fail(error_denied);
+        if (r->thread != q) return fail(error_denied);
         if (std::exchange(r->dying, true)) return true;
         for (record* other : desk().tops)
             if (other->owner == r) owned.push_back(other->handle);
@@ -564,15 +566,17 @@ window* set_focus(window* w) {
 
 window* capture() {
     lock guard(desk().mutex);
+    auto q = mine();
     record* r = desk().find(desk().capture);
-    return r && r->thread == mine() ? r->handle : nullptr;
+    return r && r->thread == q ? r->handle : nullptr;
 }
 
 window* set_capture(window* w) {
     lock guard(desk().mutex);
+    auto q = mine();
     record* r = desk().find(w);
     if (w && !r) return fail(error_bad_window), nullptr;
-    if (r && r->thread != mine()) return fail(error_denied), nullptr;
+    if (r && r->thread != q) return fail(error_denied), nullptr;
     window* old = std::exchange(desk().capture, w);
     guard.unlock();
     if (old && old != w) notify(old, msg::capture_lost, 0, reinterpret_cast<int64_t>(w));

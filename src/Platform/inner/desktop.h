@@ -140,7 +140,8 @@ desktop& desk();
 
 // With the mutex held
 
-std::shared_ptr<queue> mine(); // the calling thread's queue
+/// The calling thread's queue. The first call of a thread buries the windows of ended ones: look them up after it.
+std::shared_ptr<queue> mine();
 record* root_of(record*);
 bool is_inside(const record* w, const record* outer); // or the same
 rect frame_of(const record&);                         // the widths of its four sides
