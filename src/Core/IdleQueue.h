@@ -4,8 +4,16 @@
 
 #include <cstddef>
 #include <list>
-#include <readerwriterqueue/readerwriterqueue.h>
 #include <utility>
+
+#ifdef __SANITIZE_THREAD__ // tells g++'s sanitizer of the queue's fences, which it can't see
+extern "C" void AnnotateHappensBefore(const char*, int, const volatile void*);
+extern "C" void AnnotateHappensAfter(const char*, int, const volatile void*);
+inline char g_QueueFence;
+#define AE_TSAN_ANNOTATE_RELEASE() AnnotateHappensBefore(__FILE__, __LINE__, &g_QueueFence)
+#define AE_TSAN_ANNOTATE_ACQUIRE() AnnotateHappensAfter(__FILE__, __LINE__, &g_QueueFence)
+#endif
+#include <readerwriterqueue/readerwriterqueue.h>
 
 namespace kvKelvoV13_1_0_186::kvThread {
 
