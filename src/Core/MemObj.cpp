@@ -2,6 +2,9 @@
 
 #include "Core/Errors.h"
 
+#include "Platform/process.h"
+
+#include <cmath>
 #include <cstdlib>
 
 namespace kvKelvoV13_1_0_186 {
@@ -58,6 +61,40 @@ int DuplicateKTPtr(const void* source, std::uint64_t size, void*& out) {
 void DisposeKTPtr(void*& block) {
     std::free(block);
     block = nullptr;
+}
+
+static int Report(std::uint64_t systemTotal, std::uint64_t systemFree, std::uint64_t& total,
+                  std::uint64_t& available, std::uint64_t& used) {
+    total = systemTotal;
+    available = std::min(systemFree, systemTotal);
+    used = total - available;
+    return total == 0 ? eGenericSystemError : 0;
+}
+
+int GetPhysicalMemoryRawData(std::uint64_t& total, std::uint64_t& available, std::uint64_t& used) {
+    const platform::memory_figures memory = platform::memory();
+    return Report(memory.paging_total, memory.paging_free, total, available, used);
+}
+
+int GetVirtualMemoryRawData(std::uint64_t& total, std::uint64_t& available, std::uint64_t& used) {
+    const platform::memory_figures memory = platform::memory();
+    return Report(memory.address_total, memory.address_free, total, available, used);
+}
+
+int GetNormalizedMemoryUsagePercent(double& percent, bool virtualSpace) {
+    std::uint64_t total, available, used;
+    const auto read = virtualSpace ? GetVirtualMemoryRawData : GetPhysicalMemoryRawData;
+    if (const int error = read(total, available, used)) return error;
+    percent =
+        NormalizeMemoryUsage(static_cast<double>(available) * 100 / static_cast<double>(total), virtualSpace);
+    return 0;
+}
+
+double NormalizeMemoryUsage(double availablePercent, bool virtualSpace) {
+    const double available = std::min(100.0, availablePercent);
+    if (!virtualSpace) return 100 - available;
+    const double full = std::min(7.0, std::floor(available));
+    return 100 - (available - full) / (100 - full) * 100;
 }
 
 KCStConstMemObj::KCStConstMemObj(std::uint64_t length)

@@ -33,6 +33,8 @@ KELVO_API int GetPhysicalMemoryRawData(std::uint64_t& total, std::uint64_t& avai
 KELVO_API int GetVirtualMemoryRawData(std::uint64_t& total, std::uint64_t& available, std::uint64_t& used);
 /// Used part from 0 to 100. The last 7 % of the address space already count as full.
 KELVO_API int GetNormalizedMemoryUsagePercent(double& percent, bool virtualSpace);
+/// The rule behind it, for a machine that has so much left.
+KELVO_API double NormalizeMemoryUsage(double availablePercent, bool virtualSpace);
 
 /// Lets standard containers live in these blocks.
 template <typename T> struct KTPtrSTLAllocator {

@@ -173,6 +173,24 @@ TEST(MemObj, ComparesLengthsFirst) {
     EXPECT_EQ(KCStMemObj::Compare(KCStMemObj(), KCStMemObj()), 0);
 }
 
+TEST(MemoryState, CountsTheLastOfTheAddressSpaceAsFull) {
+    EXPECT_DOUBLE_EQ(NormalizeMemoryUsage(30, false), 70);
+    EXPECT_DOUBLE_EQ(NormalizeMemoryUsage(53.5, true), 50);
+    EXPECT_DOUBLE_EQ(NormalizeMemoryUsage(7, true), 100);
+    EXPECT_DOUBLE_EQ(NormalizeMemoryUsage(4.5, true), 100 - 0.5 / 96 * 100);
+
+    for (const auto read : {GetPhysicalMemoryRawData, GetVirtualMemoryRawData}) {
+        std::uint64_t total = 0, available = 0, used = 0;
+        EXPECT_EQ(read(total, available, used), 0);
+        EXPECT_GT(available, 0u);
+        EXPECT_GT(used, 0u);
+        EXPECT_EQ(used, total - available);
+    }
+    double percent = -1;
+    EXPECT_EQ(GetNormalizedMemoryUsagePercent(percent, false), 0);
+    EXPECT_TRUE(percent > 0 && percent < 100) << percent;
+}
+
 TEST(MemObjVec, DoublesItsCapacity) {
     KCStMemObj block;
     KCStMemObjVec<std::uint64_t> numbers(block);
