@@ -1,0 +1,120 @@
+// Loads a plug-in from its bundle and shows it living, without a screen: its resources, its parameters, and
+// what reaches the process code when one of them is turned.
+
+#include "ProcessCode.h"
+
+#include <Algorithm/Algorithm.h>
+#include <Algorithm/PublicAlg.h>
+#include <Core/Bundle.h>
+#include <Core/System.h>
+#include <Resources/ResourceManager.h>
+
+#include <cmath>
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+#include <numbers>
+
+namespace {
+
+using KTCreate = cALGORITHM* (*)(const KelvoComponentInfo&, KTResContainerType*&);
+
+void ShowResources(KTResContainerType* container) {
+    std::vector<KCFixedString<31>> types, ids;
+    RM::GetResTypeList(container, types);
+    std::puts("\nResources");
+    for (const auto& type : types) {
+        ids.clear();
+        RM::GetResIDList(container, type, ids);
+        for (const auto& id : ids) {
+            uint64_t size = 0;
+            RM::GetRawResSize(container, KCResKey(type, id), size);
+            std::printf("  %-12s %-6s %6llu bytes\n", type.c_str(), id.c_str(),
+                        static_cast<unsigned long long>(size));
+        }
+    }
+}
+
+void ShowParameters(cALGORITHM& plugin) {
+    std::puts("\nParameters");
+    plugin.DoIdle(3); // writes the texts of everything that changed
+    for (const sCONTROL_PARAM& param : *plugin.GetParamVector())
+        std::printf("  %-16s %s\n", param.m_Name.c_str(), param.GetStringValue().c_str());
+}
+
+/// A second of a sine, loud enough to read the meter.
+void Play(ProcessCode& code, cALGORITHM& plugin, double frequency) {
+    std::vector<float> samples(size_t(plugin.GetSampleRate()));
+    for (size_t i = 0; i < samples.size(); ++i)
+        samples[i] =
+            0.25f * float(std::sin(2 * std::numbers::pi * frequency * double(i) / double(samples.size())));
+    code.Run(samples);
+    plugin.GetMeterManager().ReadFromDSP();
+    plugin.DoIdle(3);
+    std::printf("  %.0f Hz at -12 dB comes out at %s\n", frequency,
+                plugin.GetParam(plugin.GetParamIDFromName("Output Meter"))->GetStringValue().c_str());
+}
+
+void Turn(cALGORITHM& plugin, const char* name, double realWorld) {
+    const size_t id = plugin.GetParamIDFromName(name);
+    std::printf("\nTurning %s to %g\n", name, realWorld);
+    KTBuffers* chain = plugin.UpdateParamRequestRealWorld(id, realWorld);
+    plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
+}
+
+void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer) {
+    if (buffer.m_MemorySpace != ProcessMemory::eCoefficients) return;
+    std::printf("  coefficients %d to %d:", buffer.m_Offset, buffer.m_Offset + buffer.m_Size - 1);
+    for (int i = 0; i < buffer.m_Size; ++i)
+        std::printf(" %.4f", reinterpret_cast<const float*>(buffer.m_Data)[i]);
+    std::puts("");
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const FM::KCStPath path(std::filesystem::absolute(argc > 1 ? argv[1] : "").c_str(), true);
+    Utils::KCBundle bundle;
+    bundle.SetUseCaching(false);
+    KTResContainerType* container = nullptr;
+    int error = bundle.Load(path);
+    if (!error) error = RM::OpenResContainer(path, 0, container, 0);
+    const auto create =
+        reinterpret_cast<KTCreate>(error ? nullptr : bundle.GetFunctionPointerForName("CreateAlgorithm"));
+    if (!create) {
+        std::fprintf(stderr, "usage: %s BUNDLE (%s)\n", argv[0], KTErrName(error));
+        return 1;
+    }
+    ShowResources(container);
+
+    KelvoComponentInfo info;
+    info.pluginFilePath = path;
+    info.componentType = "ofPI";
+    info.componentSubType = "EQ3M";
+
+    ProcessCode code;
+    const std::unique_ptr<cALGORITHM> plugin(create(info, container));
+    plugin->SetExecCallBack(ProcessCode::Call, code.Refcon());
+    if (!error) error = plugin->FinishCreate();
+    if (!error) error = plugin->InitInstanceData();
+    if (!error) error = plugin->InitProcessCode();
+    if (!error) error = plugin->InitData();
+    if (error) {
+        std::fprintf(stderr, "%s\n", KTErrName(error));
+        return 1;
+    }
+    plugin->SetProcessActive(true);
+    plugin->InitAlg(true);
+    std::printf("\n%s, version %s\n", plugin->GetAlgName().c_str(),
+                CPublicAlg(plugin.get()).GetVersNumString().c_str());
+    ShowParameters(*plugin);
+
+    std::puts("\nPlaying");
+    Play(code, *plugin, 1000);
+    code.onBuffer = ShowBuffer;
+    Turn(*plugin, "Mid Gain", 6);
+    Play(code, *plugin, 1000);
+
+    plugin->Dispose();
+    return 0;
+}

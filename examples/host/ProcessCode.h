@@ -1,0 +1,28 @@
+#pragma once
+
+#include <Algorithm/ProcessMemory.h>
+
+#include <functional>
+#include <span>
+#include <vector>
+
+/// The host side of one instance: its process memory, the callback that reads and writes it, and the
+/// equaliser's process code. Words are floats.
+class ProcessCode {
+public:
+    /// Told of every buffer that reaches the process code.
+    std::function<void(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER&)> onBuffer;
+
+    static int Call(int operation, int64_t refcon, void* a, void* b, void* c);
+    int64_t Refcon() { return reinterpret_cast<int64_t>(this); }
+
+    void Run(std::span<float> samples);
+
+private:
+    using Buffer = KPAPI_PROCESS_MEMORY::BUFFER_HEADER;
+
+    int Allocate(const Buffer& request, Buffer*& out);
+    void Execute(Buffer& buffer);
+
+    std::vector<float> m_Coefs = std::vector<float>(16), m_States = std::vector<float>(7);
+};
