@@ -269,6 +269,7 @@ int KCResContainer_Base::ReleaseResources(KTResourceType** resources, uint64_t c
 int KCResContainer_Base::ReleaseAllResources() {
     m_OpeningNumber = NextOpeningNumber();
     m_Records.clear();
+    m_Removed.clear();
     return eNoErr;
 }
 
@@ -329,9 +330,9 @@ void KCResContainer_Base::Remove(KTResourceType* record) {
     TakeObjectFromDerived(record);
     for (const auto& other : m_Records)
         if (other->m_Base == record) other->m_Base = nullptr;
-    KTResourceType* base = record->m_Base;
-    m_Records.erase(Find(record));
-    if (base) ReleaseResource(base);
+    record->ReleaseObject();
+    m_Removed.insert(m_Records.extract(Find(record)));
+    if (KTResourceType* base = std::exchange(record->m_Base, nullptr)) ReleaseResource(base);
 }
 
 int KCResContainer_Base::WriteResContainer() {

@@ -79,7 +79,7 @@ protected:
 };
 
 /// The loaded resources of an open container, one for each key and converter, and what all kinds of
-/// containers do with them. Runs under the container's lock, but for `RetainResource`.
+/// containers do with them. Everything runs under the container's lock.
 class KELVO_API KCResContainer_Base : public KTResContainerType, public KCResContainerInfo {
 public:
     explicit KCResContainer_Base(const KCResContainerInfo& info);
@@ -166,6 +166,7 @@ private:
     void Remove(KTResourceType* record);
 
     Records m_Records;
+    Records m_Removed; ///< deleted ones without their objects: somebody may still hold a handle
     uint64_t m_OpeningNumber;
     std::mutex m_Lock;
 };

@@ -194,7 +194,9 @@ TEST_F(BundleResources, AreAddedChangedAndDeleted) {
     EXPECT_EQ(bundle.Read("New/2"), "copy");
 
     EXPECT_EQ(RM::MarkResourceForDelete(archived), 0);
+    KTResourceType* stale = archived;
     EXPECT_EQ(RM::WriteResource(archived), 0);
+    EXPECT_EQ(RM::ReleaseResource(stale), -3005);
     EXPECT_FALSE(bundle.Has("PNG_/200.png"));
     EXPECT_FALSE(RM::IsResourceLoaded(container, {"PNG_", 200}, archived));
     EXPECT_EQ(Load({"PNG_", 200}), "archived");
