@@ -1,0 +1,91 @@
+#include "Algorithm/PluginCommunication.h"
+
+#include "support/TestPlugin.h"
+
+#include <atomic>
+#include <chrono>
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+std::string Type(const char* code) {
+    return std::string("<A><cALGORITHM><AlgType>") + code + "</AlgType></cALGORITHM></A>";
+}
+
+template <class Condition> bool Await(Condition condition) {
+    for (int i = 0; i < 2000 && !condition(); ++i) std::this_thread::sleep_for(1ms);
+    return condition();
+}
+
+class PluginCommunication : public testing::Test {
+protected:
+    PluginCommunication() {
+        for (TestInstance* instance : {&a, &b, &c})
+            instance->plugin->RegisterAsyncMessageListener(instance->plugin.get());
+        KCPluginCommunicationManager::Get().Init();
+    }
+    size_t Count(TestInstance& instance) {
+        const KCAlgorithmLocker lock(*instance.plugin);
+        return instance.plugin->messages.size();
+    }
+
+    TestInstance a{"", Type("XXXX")}, b{"", Type("XXXX")}, c{"", Type("YYYY")};
+};
+
+TEST_F(PluginCommunication, MessagesReachTheTypeThatIsMeant) {
+    char text[] = "hello";
+    a.plugin->SendAsyncMessageToInstances("XXXX", "mesg", text, sizeof text, false, false);
+    EXPECT_TRUE(Await([&] { return Count(b) == 1; }));
+    a.plugin->SendAsyncMessageToInstances("AllP", "mesg", nullptr, -1, false, false);
+    EXPECT_TRUE(Await([&] { return Count(b) == 2 && Count(c) == 1; }));
+    EXPECT_EQ(Count(a), 0u);
+    a.plugin->SendAsyncMessageToInstances("AllP", "self", nullptr, 0, true, false);
+    EXPECT_EQ(Count(a), 1u); // at once
+    a.plugin->SendSyncMessageToInstances("YYYY", "sync", text, sizeof text, false, true);
+    EXPECT_EQ(Count(c) >= 2, true);
+}
+
+TEST_F(PluginCommunication, ABusyReceiverGetsItsMessagesLater) {
+    b.plugin->LockAlg();
+    a.plugin->SendAsyncMessageToInstances("XXXX", "one_", nullptr, 0, false, false);
+    a.plugin->SendAsyncMessageToInstances("XXXX", "two_", nullptr, 0, false, false);
+    std::this_thread::sleep_for(50ms);
+    EXPECT_TRUE(b.plugin->messages.empty());
+    b.plugin->UnLockAlg();
+    EXPECT_TRUE(Await([&] { return Count(b) == 2; }));
+    EXPECT_EQ(b.plugin->messages[0].first, KCFourCC("one_"));
+}
+
+TEST_F(PluginCommunication, InstancesMayGoAtAnyTime) {
+    b.plugin->LockAlg();
+    a.plugin->SendAsyncMessageToInstances("XXXX", "mesg", nullptr, 0, false, false);
+    std::this_thread::sleep_for(30ms);
+    b.plugin->UnLockAlg();
+    b.plugin->Dispose();
+    b.plugin.reset();
+    c.plugin->onMessage = [this] {
+        c.plugin->UnregisterAsyncMessageListener(c.plugin.get());
+        return 0;
+    };
+    a.plugin->SendSyncMessageToInstances("AllP", "mesg", nullptr, 0, false, false);
+    a.plugin->SendSyncMessageToInstances("AllP", "mesg", nullptr, 0, false, false);
+    EXPECT_EQ(Count(c), 1u);
+}
+
+TEST_F(PluginCommunication, SendersThatWaitForEachOtherGoOn) {
+    c.plugin->messages.clear();
+    const auto send = [](TestInstance& from, const char* to) {
+        const KCAlgorithmLocker lock(*from.plugin);
+        std::this_thread::sleep_for(20ms);
+        from.plugin->SendSyncMessageToInstances(to, "mesg", nullptr, 0, false, false);
+    };
+    std::thread other([&] { send(c, "XXXX"); });
+    send(a, "YYYY");
+    other.join();
+    SUCCEED();
+}
+
+} // namespace
