@@ -2,6 +2,7 @@
 
 #include "Core/Color.h"
 #include "Core/Convert.h"
+#include "Core/Errors.h"
 #include "Core/Geometry.h"
 
 #include <cmath>
