@@ -191,7 +191,7 @@ SGSDrawVertices::EGSDrawLineFlags GraphicStreamTextToDrawLineFlags(const char* t
 const char* SGSDataToText(const SGSData& record, const char* separator, std::string& out) {
     if (record.count <= 0) return out.c_str();
     switch (record.data_type) {
-    case eCharData: out.assign(static_cast<const char*>(record.Payload()), record.PayloadSize()); break;
+    case eCharData: out = record.Text(); break;
     case eInt8Data: AppendNumbers<signed char>(record, separator, out); break;
     case eUInt8Data: AppendNumbers<unsigned char>(record, separator, out); break;
     case eInt16Data: AppendNumbers<short>(record, separator, out); break;

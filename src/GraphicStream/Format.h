@@ -9,6 +9,7 @@
 #include <bit>
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 /// The binary graphics stream: everything that a GUI shows is one block of records, written by
 /// KCGraphicStreamBinaryWriter and walked by an engine. This header fixes the bytes of every record.
@@ -237,6 +238,8 @@ struct SGSData : SGSCommandHeader {
     uint64_t PayloadSize() const;
     /// The first element, or null when there is none.
     const void* Payload() const;
+    /// The values' bytes.
+    std::string_view Text() const;
 };
 
 /// Changes the font of the current frame.
@@ -293,6 +296,8 @@ inline const void* SGSData::Payload() const {
     if (PayloadSize() == 0) return nullptr;
     return code == eDataPtr ? reinterpret_cast<const void*>(address) : this + 1;
 }
+
+inline std::string_view SGSData::Text() const { return {static_cast<const char*>(Payload()), PayloadSize()}; }
 
 /// The code that ends what `code` opens; eIllegalCommand when it opens nothing.
 KELVO_API int CloseCommandFromOpenCommand(int code);
