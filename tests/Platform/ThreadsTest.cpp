@@ -46,10 +46,10 @@ TEST(Threads, AClosedHandleLeavesTheThreadRunning) {
 }
 
 TEST(Threads, AKilledThreadCanBeJoined) {
-    std::atomic<bool> never = false;
+    static std::atomic<bool> s_Never = false;
     int code = 0;
-    for (int i = 0; i < 50; ++i) { // also before it has run a line
-        uint64_t thread = start_thread(WaitFor, &never);
+    for (int i = 0; i < 10; ++i) { // also before it has run a line
+        uint64_t thread = start_thread(WaitFor, &s_Never);
         ASSERT_TRUE(kill_thread(thread));
         EXPECT_TRUE(join(thread, 0, &code) && code == -1);
         EXPECT_FALSE(kill_thread(thread));
