@@ -40,8 +40,6 @@ std::string ShortcutName(KTPathType* const path) {
     return name;
 }
 
-int PlatformError() { return ConvertErrorWIN(platform::last_error()); }
-
 } // namespace
 
 int CreateFolder(KTPathType* const folder) {
@@ -84,7 +82,7 @@ int DuplicateFile(KTPathType* const source, KTPathType* const target, KECreateFl
         int permissions;
         boost::system::error_code error;
         if (!platform::read_file(GetStoredPath(source), content))
-            result = PlatformError();
+            result = LastSystemError();
         else if ((result = ReplaceFile(destination, content)) == eNoErr &&
                  (result = GetPermissions(source, permissions)) == eNoErr)
             fs::permissions(GetStoredPath(destination), static_cast<fs::perms>(permissions), error);
@@ -123,7 +121,7 @@ int ResolveFileSystemLink(KTPathType* const link, KTPathType*& target) {
 int ResolveWinShortcut(KTPathType* const shortcut, KTPathType*& target) {
     if (!shortcut) return eMemNullPointer;
     platform::shortcut link;
-    if (!platform::load_shortcut(ShortcutName(shortcut).c_str(), link)) return PlatformError();
+    if (!platform::load_shortcut(ShortcutName(shortcut).c_str(), link)) return LastSystemError();
     KTPathType* found;
     if (const int error = CreatePathRefFromString(link.target.c_str(), found, true)) return error;
     if (!DoesFileExist(found)) {
@@ -146,7 +144,7 @@ int CreateFileSystemLink(KTPathType* const target, KECreateFlags, KTPathType*& l
         DisposePathRef(link);
         if (const int error = CreatePathRefFromString(name.c_str(), link, true)) return error;
     }
-    return platform::save_shortcut(name.c_str(), shortcut) ? eNoErr : PlatformError();
+    return platform::save_shortcut(name.c_str(), shortcut) ? eNoErr : LastSystemError();
 }
 
 } // namespace kvKelvoV13_1_0_186::FM

@@ -14,7 +14,7 @@ namespace {
 
 platform::file* Native(KTOpenFileType* const file) { return reinterpret_cast<platform::file*>(file); }
 
-int Result(bool succeeded) { return succeeded ? eNoErr : ConvertErrorWIN(platform::last_error()); }
+int Result(bool succeeded) { return succeeded ? eNoErr : LastSystemError(); }
 
 platform::file_access Access(KEPermitions permissions) {
     switch (permissions) {

@@ -178,13 +178,16 @@ static bool start(words arguments, const start_options& options) {
 
 bool start(const start_options& options) { return start(split_command_line(options.command_line), options); }
 
-/// Takes what the pipe holds now. False: nothing more will come.
+/// Takes what the pipe holds now, and no more than it can hold: somebody may go on writing for ever. False:
+/// nothing more will come.
 static bool drain(int pipe, std::string& output, size_t limit) {
     char part[4096];
-    ssize_t n;
-    while ((n = read(pipe, part, sizeof part)) > 0)
+    for (int parts = 0; parts < 256; ++parts) {
+        ssize_t n = read(pipe, part, sizeof part);
+        if (n <= 0) return n < 0 && (errno == EAGAIN || errno == EINTR);
         output.append(part, std::min(size_t(n), limit - output.size()));
-    return n < 0 && (errno == EAGAIN || errno == EINTR);
+    }
+    return true;
 }
 
 static bool run(words arguments, const start_options& options, unsigned ms, outcome& result,
@@ -248,10 +251,10 @@ static std::string file_url(const std::string& path) {
     static constexpr char k_digits[] = "0123456789ABCDEF";
     std::string url = "file://";
     for (unsigned char c : path) {
-        if (isalnum(c) || strchr("/-_.~", c))
+        if (c < 0x80 && (isalnum(c) || strchr("/-_.~", c)))
             url += char(c);
         else
-            (url += '%') += {k_digits[c >> 4], k_digits[c & 15]};
+            url += {'%', k_digits[c >> 4], k_digits[c & 15]};
     }
     return url;
 }

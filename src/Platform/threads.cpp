@@ -154,9 +154,10 @@ bool kill_thread(uint64_t thread) {
     lock.unlock();
     for (int ms = 0; ms < 1000 && record->state != thread_record::gone; ++ms)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    // Its stack stays, with the record that the thread may still look at: the system would hand both to the
-    // next thread together with what this one left in its slots.
     record->finish(-1);
+    if (record->state == thread_record::gone) record->release(); // the reference that the thread held
+    // Its stack is never given back: the next thread would get it together with what this one left in its
+    // slots.
     return true;
 }
 

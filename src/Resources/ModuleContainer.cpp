@@ -7,8 +7,6 @@
 namespace kvKelvoV13_1_0_186 {
 namespace {
 
-int PlatformError() { return ConvertErrorWIN(platform::last_error()); }
-
 /// An ID that is a 16-bit number names the resource by number.
 platform::resource_name NameOf(const KCResKey& key) {
     short number;
@@ -26,7 +24,7 @@ KCResContainer_dll::KCResContainer_dll(const KCResContainerInfo& info) : KCResCo
     if (m_Module) return;
     m_Module = platform::load_module(m_ResourcesPath.GetNativePathString().c_str(), true);
     m_OwnsModule = m_Module;
-    SetError(m_Module ? eNoErr : PlatformError());
+    SetError(m_Module ? eNoErr : LastSystemError());
 }
 
 KCResContainer_dll::~KCResContainer_dll() {
@@ -56,7 +54,7 @@ int KCResContainer_dll::GetPathToTheoreticalFile(const KCResKey& key, FM::KCStPa
 
 int KCResContainer_dll::GetResTypeList(std::vector<KCFixedString<31>>& types) {
     std::vector<platform::resource_name> found;
-    if (!platform::resource_types(m_Module, found)) return PlatformError();
+    if (!platform::resource_types(m_Module, found)) return LastSystemError();
     const auto start = types.size();
     for (const platform::resource_name& type : found)
         if (!type.text.empty() && type.text.size() <= KCFixedString<31>().capacity())
@@ -68,7 +66,7 @@ int KCResContainer_dll::GetResTypeList(std::vector<KCFixedString<31>>& types) {
 int KCResContainer_dll::GetResIDList(const KCFixedString<31>& type, std::vector<KCFixedString<31>>& ids) {
     std::vector<platform::resource_name> found;
     if (!platform::resource_names(m_Module, type.view(), found))
-        return platform::last_error() == platform::error_missing_resource_type ? eNoErr : PlatformError();
+        return platform::last_error() == platform::error_missing_resource_type ? eNoErr : LastSystemError();
     for (const platform::resource_name& name : found)
         if (name.text.empty()) ids.emplace_back(static_cast<short>(name.number));
     return eNoErr;
@@ -76,7 +74,7 @@ int KCResContainer_dll::GetResIDList(const KCFixedString<31>& type, std::vector<
 
 int KCResContainer_dll::LoadResource(KTResourceType* record) {
     std::span<const uint8_t> bytes;
-    if (!FindResource(m_Module, record->m_Key, bytes)) return PlatformError();
+    if (!FindResource(m_Module, record->m_Key, bytes)) return LastSystemError();
     return record->m_Data.m_Bytes.Assign(reinterpret_cast<const char*>(bytes.data()), bytes.size());
 }
 

@@ -172,7 +172,7 @@ int KCStResCacheFile::CheckAndWriteCacheFile(KTResContainerType* container, cons
     if (GetError() != eNoErr) return GetError();
     // Others may write the same file now, or use the old one: each puts a whole file in its place.
     if (!platform::write_file(m_CacheFilePath.GetNativePathString().c_str(), content))
-        SetError(ConvertErrorWIN(platform::last_error()));
+        SetError(LastSystemError());
     return GetError();
 }
 

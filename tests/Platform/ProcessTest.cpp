@@ -69,6 +69,9 @@ TEST_F(Process, MoreOutputThanAPipeHolds) {
 TEST_F(Process, TheEndOfTheProgramIsEnough) {
     // What it leaves behind still holds its output.
     EXPECT_EQ(Output({Script("tool", "echo x; sleep 3 &"), "", {}}, 2500), "x\n");
+    // Or even writes for ever.
+    EXPECT_TRUE(Output({Script("flood", "(sleep 0.1; timeout 2 yes) &"), "", {}}, 1500).find("failed") ==
+                std::string::npos);
     outcome result{5, "old"};
     EXPECT_FALSE(run({"sleep 1", "", {}}, 50, result));
     EXPECT_EQ(last_error(), error_timeout);
