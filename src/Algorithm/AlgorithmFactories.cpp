@@ -2,6 +2,7 @@
 
 #include "GraphicStream/GraphData.h"
 #include "Params/Meters.h"
+#include "Params/ParamExtensions.h"
 
 namespace {
 
@@ -33,9 +34,13 @@ int cALGORITHM::PrepareDrawClassFactoryMap(KTDrawClasses& map) {
 }
 
 int cALGORITHM::PrepareParamExtensionFactoryMap(KTExtensionClasses& map) {
+    AddExtension<KCParamExtensionMenu>(map, "Menu");
+    AddExtension<KCParamExtensionDynamicMarkers>(map, "DynamicMarkers");
+    AddExtension<KCParamExtensionImage>(map, "ImageList");
     AddExtension<KCParamExtensionMeter>(map, "Meter");
     AddExtension<KCParamExtensionMeterWithClip>(map, "MeterWithClip");
     AddExtension<KCParamExtensionAttenuationMeter>(map, "AttenuationMeter");
     AddExtension<KCParamExtensionBoostAttenMeter>(map, "BoostAttenMeter");
+    AddExtension<KCParamExtensionMatrix>(map, "Matrix");
     return PrepareParamExtensionFactoryMapSelf(map);
 }
