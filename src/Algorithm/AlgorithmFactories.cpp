@@ -1,6 +1,8 @@
 #include "Algorithm/Algorithm.h"
 
-#include "GraphicStream/GraphData.h"
+#include "GraphicStream/LineStrips.h"
+#include "GraphicStream/Shapes.h"
+#include "GraphicStream/TextAndTexture.h"
 #include "Params/Meters.h"
 #include "Params/ParamExtensions.h"
 
@@ -30,6 +32,18 @@ int cALGORITHM::PrepareDrawClassFactoryMap(KTDrawClasses& map) {
     AddDrawClass<KCGraphData<double>>(map, "GraphData_double");
     AddDrawClass<KCGraphData<float>>(map, "GraphData_float");
     AddDrawClass<KCGraphData<char>>(map, "GraphData_char");
+    AddDrawClass<KCDrawGraph_ColorRect>(map, "DrawColorRect");
+    AddDrawClass<KCDrawGraph_Polygon>(map, "DrawPolygon");
+    AddDrawClass<KCDrawGraph_LineStrip>(map, "DrawLineStrip");
+    AddDrawClass<TKCDrawGraph_LineStrip<KCPoint2D<short>>>(map, "DrawLineStripShort");
+    AddDrawClass<TKCDrawGraph_LineStrip<KCPoint2D<float>>>(map, "DrawLineStripFloat");
+    AddDrawClass<KCDrawGraph_Text>(map, "DrawText");
+    AddDrawClass<KCDrawGraph_ClippedTexture>(map, "DrawClippedTexture");
+    AddDrawClass<KCDrawGraph_GradientPipe>(map, "DrawGradientPipe");
+    AddDrawClass<KCDrawGraph_LineSeries>(map, "DrawLineSeries");
+    AddDrawClass<KCDrawGraph_PointSeries>(map, "DrawPointSeries");
+    AddDrawClass<KCDrawGraph_SurroundScope>(map, "DrawSurroundScope");
+    AddDrawClass<KCDrawGraph_OvalSeries>(map, "DrawOvalSeries");
     return PrepareDrawClassFactoryMapSelf(map);
 }
 

@@ -29,8 +29,27 @@ KCGraphDataBase::KCGraphDataBase(KTResContainerType*& container) : CDrawable(con
 
 KCGraphDataBase::~KCGraphDataBase() = default;
 
+void KCGraphDataBase::ReadTypeFromXML(const XML::CXMLElement& element) {
+    if (element.AttribExists("Type")) element.GetAttrib("Type", m_Name);
+}
+
+void KCGraphDataBase::ReadSizeFromXML(const XML::CXMLElement& element) {
+    for (const XML::CXMLElement* child : element.m_SubElements) {
+        if (child->m_Name != "DataSize") continue;
+        unsigned int count = 0;
+        XML::ReadFromXML_Int(child, count);
+        if (count <= kMaxGraphSize) ResizeGraph(count);
+    }
+}
+
+double KCGraphDataBase::GetAmpOfFreq(const std::vector<ShortPoint>& points, double x) {
+    const auto found =
+        std::ranges::lower_bound(points, x, {}, [](const ShortPoint& p) -> double { return p.x; });
+    return found == points.end() ? 500 : found->y;
+}
+
 void KCGraphDataBase::ReadFromXML(const XML::CXMLElement* element) {
-    if (element->AttribExists("Type")) element->GetAttrib("Type", m_Name);
+    ReadTypeFromXML(*element);
     for (const XML::CXMLElement* child : element->m_SubElements) {
         if (child->m_Name == "Font")
             m_TextObject.ReadFromXML(child);
@@ -63,12 +82,7 @@ void KCGraphDataBase::FinishCreateSelf() {}
 
 template <class T> void KCGraphData<T>::ReadFromXML(const XML::CXMLElement* element) {
     KCGraphDataBase::ReadFromXML(element);
-    for (const XML::CXMLElement* child : element->m_SubElements) {
-        if (child->m_Name != "DataSize") continue;
-        unsigned int count = 0;
-        XML::ReadFromXML_Int(child, count);
-        if (count <= kMaxGraphSize) ResizeGraph(count);
-    }
+    ReadSizeFromXML(*element);
 }
 
 template <class T> XML::CXMLElement* KCGraphData<T>::WriteToXML(XML::CXMLElement* element) const {
@@ -92,13 +106,10 @@ template <class T> size_t KCGraphData<T>::GetGraphSizeInBytes() const {
 }
 
 template <class T> double KCGraphData<T>::GetAmpOfFreq(double x) {
-    if constexpr (std::is_same_v<T, ShortPoint>) {
-        const auto found =
-            std::ranges::lower_bound(m_Elements, x, {}, [](const T& p) -> double { return p.x; });
-        return found == m_Elements.end() ? 500 : found->y;
-    } else {
+    if constexpr (std::is_same_v<T, ShortPoint>)
+        return KCGraphDataBase::GetAmpOfFreq(m_Elements, x);
+    else
         return KCGraphDataBase::GetAmpOfFreq(x);
-    }
 }
 
 template <class T>

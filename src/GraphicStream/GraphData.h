@@ -76,6 +76,11 @@ public:
     static constexpr int kNoGraphPoints = -18001;
 
 protected:
+    // Pieces of a description, for items that don't read all of it.
+    void ReadTypeFromXML(const XML::CXMLElement& element);
+    void ReadSizeFromXML(const XML::CXMLElement& element);
+    static double GetAmpOfFreq(const std::vector<KCPoint2D<short>>& points, double x);
+
     PluginViewManager::KCTextObject m_TextObject;
     KCFixedString<127> m_Name; ///< the class name that the description gives
     KCRGBAColor m_Color{0, 0, 0, 255};

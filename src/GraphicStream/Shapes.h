@@ -4,6 +4,8 @@
 
 #include "GraphicStream/GraphData.h"
 
+#include <span>
+
 // Setters of single elements append default ones until their index exists; getters need one that does.
 
 /// Fills the drawable rectangle's size with one colour.
@@ -46,6 +48,9 @@ public:
     KCRGBAColor GetOutlineColor() const { return m_OutlineColor; }
 
 private:
+    void DrawPolygon(kvGS::KCGraphicStreamBinaryWriter& writer, const kvGS::SGSScale& scale,
+                     std::span<const sPointDescription> points);
+
     std::vector<sPointDescription> m_Points;
     std::vector<KCPoint2D<short>> m_Outline; ///< of the polygon being drawn
     bool m_NoAntialiasing = false;
@@ -99,9 +104,10 @@ private:
         KCRGBAColor fillTop{0, 0, 0, 255}, fillBottom{0, 0, 0, 255};
     };
 
-    static void ReadColors(const XML::CXMLElement& element, KSColorSet& colors);
-    void DrawBorder(kvGS::KCGraphicStreamBinaryWriter& writer, const std::vector<KCPoint2D<short>>& line,
-                    const kvGS::SGSScale& scale, KCRGBAColor color) const;
+    static void ReadColor(const XML::CXMLElement& child, KSColorSet& colors);
+    void ReadColorSet(const XML::CXMLElement& element);
+    /// The current set, or the first one when that doesn't exist.
+    KSColorSet& CurrentColors() { return m_ColorSets[m_ColorIndex < m_ColorSets.size() ? m_ColorIndex : 0]; }
 
     std::vector<KCPoint2D<short>> m_BottomLine, m_TopLine;
     double m_XScale = 0, m_YScale = 0; ///< pixels for a graph unit; 0: as the drawable rectangle has it

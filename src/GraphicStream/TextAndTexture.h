@@ -52,6 +52,8 @@ public:
     void Clear() { m_Elements.clear(); }
 
 private:
+    void ReadTextItem(const XML::CXMLElement& element);
+
     KCBaseImage m_BackgroundImage;
     KURect<short> m_ImageRect;         ///< the frame of the image and all texts
     bool m_RelativeToGraphWin = false; ///< kept for the owner

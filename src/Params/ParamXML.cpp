@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <stdexcept>
 
 namespace kvKelvoV13_1_0_186 {
 
@@ -243,7 +244,10 @@ void sCONTROL_PARAMXML::ReadDrawClass(const CXMLElement& element) {
     if (!create) return;
     drawClassObject.reset((*create)(ResourceContainer()));
     if (!drawClassObject) return;
-    drawClassObject->ReadFromXML(&element);
+    try {
+        drawClassObject->ReadFromXML(&element);
+    } catch (const std::logic_error&) { // a value that isn't one: the rest of the description counts
+    }
     drawClassObject->FinishCreate();
 }
 

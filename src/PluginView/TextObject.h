@@ -67,6 +67,7 @@ public:
     void SetVerticalAllignment(int alignment) { m_VerticalAlignment = alignment; }
     /// The top left corner; (0, 0): the text fills the frame around it.
     void SetCurrentDrawPosition(KCPoint2D<short> position) { m_DrawPosition = position; }
+    KCPoint2D<short> GetCurrentDrawPosition() const { return m_DrawPosition; }
     void SetHidden(bool hidden) { m_Hidden = hidden; }
 
     /// Writes into `result` what fits `maxPixels` (0: all of it) and returns the width measured last.
