@@ -6,6 +6,7 @@
 
 #include <boost/filesystem.hpp>
 
+#include <filesystem>
 #include <string>
 #include <string_view>
 
@@ -230,6 +231,13 @@ int GetFileLastWriteTimeFromPathRef(KTPathType* const path, int64_t& time) {
     if (error) return FileSystemError(error.value());
     time = found;
     return eNoErr;
+}
+
+bool IsWrittenLater(KTPathType* const path, KTPathType* const other) {
+    std::error_code error, otherError;
+    const auto time = std::filesystem::last_write_time(GetStoredPath(path), error);
+    const auto otherTime = std::filesystem::last_write_time(GetStoredPath(other), otherError);
+    return !error && !otherError && time > otherTime;
 }
 
 int FindFirstFolderItem(KTPathType* const folder, void*& iterator, KTPathType*& item) {

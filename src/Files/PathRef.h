@@ -65,6 +65,8 @@ KELVO_API int GetPermissions(KTPathType* const path, int& permissions);
 KELVO_API int GetFileSizeFromPathRef(KTPathType* const path, uint64_t& size);
 /// In seconds since 1970.
 KELVO_API int GetFileLastWriteTimeFromPathRef(KTPathType* const path, int64_t& time);
+/// Compares the times as finely as the file system keeps them. False when one of the two is missing.
+KELVO_API bool IsWrittenLater(KTPathType* const path, KTPathType* const other);
 
 /// Makes all missing ancestors too.
 KELVO_API int CreateFolder(KTPathType* const folder);

@@ -48,12 +48,12 @@ struct KELVO_API sPluginSpecific : public CXMLable {
     /// The bytes; data that waits for its first use is read now.
     Utils::KCStMemObj& GetData();
     uint64_t GetDataSize() const { return m_Data.GetPtrSize(); }
-    /// Of an `eXMLObject`; null when there is none.
+    /// Of an `eXMLObject`; null when there is none, or when it waits for `GetData`.
     XML::CXMLElement* GetXMLData() const { return m_XMLData.get(); }
     /// The code of the last time that the data was read or written.
     int GetDataError() const { return m_DataError; }
     /// The data is still in its file: not asked for yet, or impossible to read.
-    bool IsDataPending() const { return m_IsDataPending; }
+    bool IsDataPending() const { return m_IsInFileOnly && m_Data.Empty() && !m_XMLData.get(); }
     int ReadDataFromBinaryFile(const FM::KCStPath& path);
 
     /// Whether `ReadFromXML` reads the data too.
@@ -69,18 +69,28 @@ struct KELVO_API sPluginSpecific : public CXMLable {
     /// Also writes the file beside the preset. Without a preset file all data goes into the element.
     XML::CXMLElement* WriteToXML(XML::CXMLElement* element) const override;
 
+    static bool IsDataTypeReadableFromTextFile(EPluginSpecificDataTypes type) {
+        return type >= eBufferDouble && type <= eCharacterData;
+    }
+    static bool IsDataTypeSuitableForCaching(EPluginSpecificDataTypes type) {
+        return IsDataTypeReadableFromTextFile(type) && type != eXMLObject;
+    }
+
 private:
-    void ReadHeader(const XML::CXMLElement& element);
     void ReadDescriptors(const XML::CXMLElement& list);
     void ReadStorage(const XML::CXMLElement& data);
+    void ReadOnFirstUse() const;
     /// The element is null when the data is to come from a file.
-    int ReadData(const XML::CXMLElement* element);
-    int ReadFreshCache(const FM::KCStPath& cache, const FM::KCStPath* sideFile);
-    int ReadDataText(const std::string& text);
-    int ReadDataElement(const XML::CXMLElement& element);
-    int GetSideFile(const KCFixedStringBase& part, const char* extension, FM::KCStPath& path) const;
-    std::string DataFileText() const;
-    void WriteInline(XML::CXMLElement& data) const;
+    int ReadData(const XML::CXMLElement* element) const;
+    int ReadDataElement(const XML::CXMLElement& element) const;
+    int ReadDataFile(const FM::KCStPath& path) const;
+    int ReadText(const std::string& text) const;
+    template <class T> int Keep(const T& values) const;
+    void WriteDataElement(XML::CXMLElement& element) const;
+    int WriteDataFile() const;
+    /// Of a file that is named after the preset file.
+    int GetSideFilePath(const KCFixedStringBase& part, const char* extension, FM::KCStPath& path) const;
+    bool HasPresetFile() const { return m_CacheFilePath.GetPathRef() != nullptr; }
 
     /// Owns an element, and copies it when it is copied itself.
     class KCOwnElement {
@@ -104,19 +114,22 @@ private:
     KCFixedString<63> m_MenuItemString;
     int m_ID = -1;
     EPluginSpecificDataTypes m_DataType = eNoData;
-    Utils::KCStMemObj m_Data;
-    KCOwnElement m_XMLData;
+    mutable Utils::KCStMemObj m_Data; // these two may be read on first use
+    mutable KCOwnElement m_XMLData;
     std::vector<KCFixedStringPair<63, 1023>> m_Descriptors;
     bool m_LoadData = false;
 
     bool m_UsesCache = false;
     bool m_UsesDataFile = false;
     bool m_ReadsOnFirstUse = false;
-    bool m_IsDataPending = false;
+    mutable bool m_IsInFileOnly = false; // the data as the file has it was not read yet
     mutable int m_DataError = 0;
     KCFixedString<63> m_DataFilePart; ///< the middle of the data file's name
     KCFixedString<63> m_CachePart;
     FM::KCStPath m_CacheFilePath;
 };
+
+/// Whether two elements and all below them have the same names, texts and attributes, in the same order.
+KELVO_API bool IsSameXML(const XML::CXMLElement& a, const XML::CXMLElement& b);
 
 } // namespace kvKelvoV13_1_0_186::Preset
