@@ -275,9 +275,8 @@ void ResShelv(bool lowShelf, double f, double gain, double Q, BIQUAD* out, doubl
 
 void O2Butterworth(bool highpass, double f, BIQUAD* out, double rate) {
     BIQUAD proto;
-    SetCoefs(&proto, 0.292893218813452, highpass ? -0.585786437626906 : 0.585786437626904, 0.292893218813453,
-             0, 0.17157287525381);
-    if (!highpass) proto.b2 = proto.b0;
+    const double outer = highpass ? 0.292893218813453 : 0.292893218813452;
+    SetCoefs(&proto, outer, highpass ? -0.585786437626906 : 0.585786437626904, outer, 0, 0.17157287525381);
     BiquadBilinear(proto, out, f, rate);
 }
 
@@ -378,18 +377,13 @@ void FixBiquadStability(double* a1, double* a2, double lo, double hi) {
     const double discriminant = *a1 * *a1 - 4 * *a2;
     if (!(discriminant >= 0)) return;
     double p1 = (-*a1 - std::sqrt(discriminant)) / 2, p2 = (-*a1 + std::sqrt(discriminant)) / 2;
-    const auto pull = [lo, hi](double& pole) {
-        if (pole > lo && pole < hi) pole = lo;
-        if (pole < -lo && pole > -hi) pole = -lo;
-    };
-    if (p1 > hi || p2 < -hi)
-        p1 = 1 / p1;
-    else
-        pull(p1);
-    if (p2 > hi || p2 < -hi)
-        p2 = 1 / p2;
-    else
-        pull(p2);
+    for (double* pole : {&p1, &p2}) {
+        const double size = std::abs(*pole);
+        if (size > hi)
+            *pole = 1 / *pole;
+        else if (size > lo && size < hi)
+            *pole = std::copysign(lo, *pole);
+    }
     *a1 = -(p1 + p2);
     *a2 = p1 * p2;
 }

@@ -24,6 +24,10 @@ struct BIQUAD {
 };
 static_assert(sizeof(BIQUAD) == 72);
 
+/// Bare coefficients, for code that filters sound.
+template <class T> struct BqCfStruct { T b2{}, b0{}, b1{}, a2{}, a1{}; };
+static_assert(sizeof(BqCfStruct<float>) == 20);
+
 /// |H|² at a frequency, given as e^(-jw) and e^(-2jw).
 KELVO_API double BiquadSqMag(const TKelvoComplex<double>& z1, const TKelvoComplex<double>& z2,
                              const BIQUAD& biquad);
@@ -82,7 +86,7 @@ KELVO_API void findResonatorRoots(const TKelvoComplex<double>& p, double W0, dou
 KELVO_API void Get_S_Domain_Filter_With_DC_Cutoff_And_Infinty_Gains(double W0, double Q, double gDC,
                                                                     double gMid, double gInf, double* num,
                                                                     double* den);
-/// Moves real poles out of the ring between lo and hi, and those outside it into the circle.
+/// Moves real poles whose size lies between lo and hi to lo, and mirrors those above hi into the unit circle.
 KELVO_API void FixBiquadStability(double* a1, double* a2, double lo, double hi);
 
 } // namespace kvKelvoV13_1_0_186

@@ -15,7 +15,7 @@ int CentrePoint(int count, const BIQUAD& biquad) {
 }
 
 double Level(double squaredMagnitude, double lowest, double scale) {
-    return std::log10(std::max(squaredMagnitude, lowest)) * scale;
+    return std::log10(std::max(lowest, squaredMagnitude)) * scale; // in this order NaN is the lowest, too
 }
 double CentreLevel(const BIQUAD& biquad, double scale) {
     const double w = biquad.m_Frequency;

@@ -122,14 +122,8 @@ template <class T> void TKCDrawGraph_LineStrip<T>::ReadFromXML(const XML::CXMLEl
                           {"Pattern", &m_Pattern},
                           {"XOR", &m_XOR},
                           {"SubStripSize", &m_SubStripSize}});
-    for (const XML::CXMLElement* child : element->m_SubElements) {
-        if (child->m_Name == "Pattern") {
-            KCFixedString<255> bits;
-            m_PatternBits = child->GetAttrib("Bits", bits) ? BitsFromText(bits.view()) : kDashed;
-        } else if (child->m_Name == "Interpolation") {
-            ReadFromXML_Interpolation(child, m_Interpolation);
-        }
-    }
+    for (const XML::CXMLElement* child : element->m_SubElements)
+        if (child->m_Name == "Interpolation") ReadFromXML_Interpolation(child, m_Interpolation);
     KCGraphData<T>::ReadFromXML(element);
 
     if (m_SubStripSize > static_cast<int>(DrawnPoints())) m_SubStripSize = -1;
@@ -145,6 +139,13 @@ template <class T> void TKCDrawGraph_LineStrip<T>::ReadFromXML(const XML::CXMLEl
         m_RuntimeLineColor = true;
     else
         graphColor = kBlack;
+
+    // Last: what isn't a pattern throws, and all the rest has been read.
+    for (const XML::CXMLElement* child : element->m_SubElements) {
+        if (child->m_Name != "Pattern") continue;
+        KCFixedString<255> bits;
+        m_PatternBits = child->GetAttrib("Bits", bits) ? BitsFromText(bits.view()) : kDashed;
+    }
 }
 
 template <class T> XML::CXMLElement* TKCDrawGraph_LineStrip<T>::WriteToXML(XML::CXMLElement* element) const {

@@ -1,3 +1,5 @@
+#include "GraphicStream/GraphData.h"
+#include "XML/Element.h"
 #include "support/TestPlugin.h"
 
 #include <cmath>
@@ -34,6 +36,27 @@ TEST(ParamOperations, AListMakesArraysInheritsAndLeavesOutOtherSystems) {
     EXPECT_STREQ((*instance.plugin->GetParamVector())[1].mUnitsString.c_str(), "dB");
     EXPECT_EQ(instance.plugin->GetParamIDFromName("Gain"), 3u);
     EXPECT_EQ(instance.plugin->GetParamIDFromName(nullptr), size_t(-1));
+}
+
+TEST(ParamOperations, GraphsAreMadeByNameAndKeepIt) {
+    const char* names[] = {"DrawColorRect",      "DrawPolygon",       "DrawLineStrip",   "DrawLineStripShort",
+                           "DrawLineStripFloat", "DrawText",          "DrawLineSeries",  "DrawClippedTexture",
+                           "DrawGradientPipe",   "DrawSurroundScope", "DrawPointSeries", "DrawOvalSeries"};
+    std::string params;
+    for (const std::string name : names) // bits that are none lose nothing else
+        params += R"(<Parameter><DrawClass Type=")" + name +
+                  R"("><Pattern Bits="dashed"/></DrawClass><Units>dB</Units></Parameter>)";
+    TestInstance instance("<Params>" + params + "</Params>");
+    instance.Start();
+    ASSERT_EQ(instance.plugin->GetParamVector()->size(), std::size(names));
+    for (size_t id = 0; id < std::size(names); ++id) {
+        KCGraphDataBase* graph = instance.plugin->GetParamGraphData(id);
+        ASSERT_NE(graph, nullptr) << names[id];
+        XML::CXMLElement written("DrawClass");
+        graph->WriteToXML(&written);
+        EXPECT_STREQ(written.GetAttribString("Type").c_str(), names[id]);
+        EXPECT_STREQ((*instance.plugin->GetParamVector())[id].mUnitsString.c_str(), "dB");
+    }
 }
 
 TEST(ParamOperations, UpdateParamStateRunsOnlyWhatIsNeeded) {

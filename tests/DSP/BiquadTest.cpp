@@ -89,6 +89,22 @@ TEST(Biquad, IdentityWithoutGain) {
     }
 }
 
+TEST(Biquad, UnstablePolesAreMovedIntoTheCircle) {
+    const struct {
+        double before[2], after[2];
+    } cases[] = {{{0.5, -0.5}, {0.5, -0.5}}, {{0.995, -0.995}, {0.99, -0.99}}, {{2, 0.5}, {0.5, 0.5}},
+                 {{-4, 0.5}, {-0.25, 0.5}},  {{-4, -2}, {-0.25, -0.5}},        {{4, 2}, {0.25, 0.5}}};
+    for (const auto& [before, after] : cases) {
+        double a1 = -(before[0] + before[1]), a2 = before[0] * before[1];
+        FixBiquadStability(&a1, &a2, 0.99, 1);
+        EXPECT_NEAR(a1, -(after[0] + after[1]), 1e-12) << before[0] << ' ' << before[1];
+        EXPECT_NEAR(a2, after[0] * after[1], 1e-12) << before[0] << ' ' << before[1];
+    }
+    double a1 = 0, a2 = 4; // a complex pair
+    FixBiquadStability(&a1, &a2, 0.99, 1);
+    EXPECT_EQ(a2, 4);
+}
+
 TEST(Biquad, NumeratorsAreScaledIntoRange) {
     BIQUAD biquad;
     biquad.b0 = 3, biquad.b1 = -5, biquad.b2 = 1;
