@@ -538,7 +538,9 @@ private:
     char* WriteWords(char* word, const int* values, int count) const;
     template <class Float> char* WriteWords(char* word, const Float* values, int count) const;
     KTBuffers* NewReadBuffer(int which);
-    template <class Show> void ReadWords(KTBuffers* buffer, int first, int last, Show show);
+    template <class Show> void ReadWords(KTBuffers* buffer, int64_t first, int64_t last, Show show);
+    /// Code on this machine reads the coefficients where they were written.
+    bool HasCoefsInImage() const { return m_IsNative && !m_IsTovrin; }
     void FreeMetersBuffers();
     void ReceiveMeterValue(const KCMeterManager::sMeter&, double value);
     char* WriteResetValues(char* word, const KCMeterManager::sMeter* run, unsigned count) const;

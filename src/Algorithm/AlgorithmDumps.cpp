@@ -4,7 +4,9 @@
 #include "Platform/user.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
+#include <limits>
 
 using namespace KPAPI_PROCESS_MEMORY;
 using namespace ProcessMemory;
@@ -31,12 +33,12 @@ std::string Number(double value) { return FormatGeneral(value).c_str(); }
 
 /// Reads a block of process memory and calls `show(index, integer, fraction)` for the words from first to
 /// last.
-template <class Show> void cALGORITHM::ReadWords(KTBuffers* buffer, int first, int last, Show show) {
+template <class Show> void cALGORITHM::ReadWords(KTBuffers* buffer, int64_t first, int64_t last, Show show) {
     if (!buffer) return;
     CallHost(eHostExecuteNow, buffer);
     const char* word = buffer->m_Data;
-    last = std::min(last, buffer->m_Size);
-    for (int i = 0; word && i < last; ++i) {
+    last = std::min(last, int64_t{buffer->m_Size});
+    for (int64_t i = 0; word && i < last; ++i) {
         int integer = 0;
         double fraction = 0;
         m_Converters.m_WordToFrac(word, &fraction);
@@ -57,58 +59,40 @@ KTBuffers* cALGORITHM::NewReadBuffer(int which) {
 }
 
 void cALGORITHM::DumpDSPToScreen(int which, int page, int perPage) {
-    const int64_t begin = std::max(int64_t{page} * perPage, int64_t{0});
-    const auto clamp = [](int64_t index, int count) {
-        return int(std::clamp<int64_t>(index, 0, std::max(count, 0)));
+    const struct {
+        const char *m_Title, *m_Header;
+        int m_NumWords;
+    } blocks[] = {
+        {"======== States ========\n", " ===  index: int32_t = double  ====\n", GetStatesNum()},
+        {"======== Coefs ========\n", " ===  index: int32_t = double = hex   ====\n", GetCoefsNum()},
+        {"======== Program ========\n", " ===  index: hex   ====\n", GetCodeNum()},
     };
-    const auto range = [&](int count) {
-        return std::pair(clamp(begin, count), clamp(begin + std::max(perPage, 0), count));
+    if (which < eStates || which > eProgramCode) return Show("", "Invalid DSP type to dump");
+
+    const auto& block = blocks[which];
+    const int64_t first = std::max(int64_t{page} * perPage, int64_t{0});
+    const int64_t last = std::min((int64_t{page} + 1) * perPage, int64_t{block.m_NumWords});
+    std::string text = block.m_Header;
+    const auto show = [&](int64_t i, int integer, double fraction) {
+        text += std::to_string(i) + ": ";
+        if (which != eProgramCode) text += std::to_string(integer) + " = " + Number(fraction);
+        if (which == eCoefficients) text += " = ";
+        if (which != eStates) text += Hex(integer);
+        text += '\n';
     };
-    std::string text;
-    switch (which) {
-    case eStates: {
-        text = " ===  index: int32_t = double  ====\n";
-        const auto [first, last] = range(GetStatesNum());
-        ReadWords(NewReadBuffer(which), first, last, [&](int i, int integer, double fraction) {
-            text += std::to_string(i) + ": " + std::to_string(integer) + " = " + Number(fraction) + "\n";
-        });
-        return Show("======== States ========\n", text);
-    }
-    case eCoefficients: {
-        text = " ===  index: int32_t = double = hex   ====\n";
-        const auto show = [&](int i, int integer, double fraction) {
-            text += std::to_string(i) + ": " + std::to_string(integer) + " = " + Number(fraction) + " = " +
-                    Hex(integer) + "\n";
-        };
-        if (m_IsNative && !m_IsTovrin) {
-            const std::vector<char>& image = m_CoefImages[m_ActiveSetup];
-            const auto [first, last] = range(int(std::min(size_t(GetCoefsNum()), image.size() / 4)));
-            for (int i = first; i < last; ++i) {
-                int32_t integer;
-                float fraction;
-                std::memcpy(&integer, &image[size_t(i) * 4], 4);
-                std::memcpy(&fraction, &image[size_t(i) * 4], 4);
-                show(i, integer, fraction);
-            }
-        } else {
-            const auto [first, last] = range(GetCoefsNum());
-            ReadWords(NewReadBuffer(which), first, last, show);
+    if (which == eProgramCode && m_IsNative) {
+        text += "Invalid request to read program memory in native\n";
+    } else if (which == eCoefficients && HasCoefsInImage()) {
+        const std::vector<char>& image = m_CoefImages[m_ActiveSetup];
+        for (int64_t i = first; i < std::min(last, int64_t(image.size() / 4)); ++i) {
+            int32_t integer;
+            std::memcpy(&integer, &image[size_t(i) * 4], 4);
+            show(i, integer, std::bit_cast<float>(integer));
         }
-        return Show("======== Coefs ========\n", text);
+    } else {
+        ReadWords(NewReadBuffer(which), first, last, show);
     }
-    case eProgramCode: {
-        text = " ===  index: hex   ====\n";
-        const auto [first, last] = range(GetCodeNum());
-        if (m_IsNative)
-            text += "Invalid request to read program memory in native\n";
-        else
-            ReadWords(NewReadBuffer(which), first, last, [&](int i, int integer, double) {
-                text += std::to_string(i) + ": " + Hex(integer) + "\n";
-            });
-        return Show("======== Program ========\n", text);
-    }
-    default: return Show("", "Invalid DSP type to dump");
-    }
+    Show(block.m_Title, text);
 }
 
 void cALGORITHM::DumpAllDSPExternalsToScreen(int external) {
@@ -134,7 +118,7 @@ void cALGORITHM::DumpAnExternalToScreen(int index, unsigned first, int count, st
                                       wanted, external->m_Reference);
         if (!buffer) return;
         text += std::string(title) + "===== index: int: double: =====";
-        ReadWords(buffer, 0, shown, [&](int i, int integer, double fraction) {
+        ReadWords(buffer, 0, shown, [&](int64_t i, int integer, double fraction) {
             text +=
                 std::to_string(start + i) + ": " + std::to_string(integer) + "  : " + Number(fraction) + "\n";
         });
@@ -145,8 +129,8 @@ void cALGORITHM::DumpAnExternalToScreen(int index, unsigned first, int count, st
 }
 
 void cALGORITHM::DumpDSP(int which) {
-    const bool isReadable = which == eStates || (which == eCoefficients && !(m_IsNative && !m_IsTovrin)) ||
+    const bool isReadable = which == eStates || (which == eCoefficients && !HasCoefsInImage()) ||
                             (which == eProgramCode && !m_IsNative);
     if (isReadable)
-        ReadWords(NewReadBuffer(which), 0, std::numeric_limits<int>::max(), [](int, int, double) {});
+        ReadWords(NewReadBuffer(which), 0, std::numeric_limits<int>::max(), [](int64_t, int, double) {});
 }

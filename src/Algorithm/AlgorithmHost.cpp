@@ -179,8 +179,7 @@ int cALGORITHM::GetDataFolder(FM::KCStPath& path) {
     for (int level = 0; level < kDataFolderLevels; ++level, base.Append("..")) {
         FM::KCStPath candidate(base, "Data");
         if (!candidate.IsFolder(true)) continue;
-        if (candidate.IsFileSystemLink()) candidate.ResolveFileSystemLink();
-        if (!candidate.IsFolder()) continue;
+        candidate.ResolveFileSystemLink();
         path = candidate;
         m_DataFolderPath = path.GetNativePathString();
         // The value store cuts long texts, and a part of a path may be another folder.
@@ -195,8 +194,8 @@ int cALGORITHM::GetDataSubFolder(const char* name, FM::KCStPath& path) {
     if (const int error = GetDataFolder(path)) return error;
     path.Append(name);
     if (!path.IsFolder(true)) return eFMNoSuchSystemFolder;
-    if (path.IsFileSystemLink()) path.ResolveFileSystemLink();
-    return path.IsFolder() ? 0 : eFMNoSuchSystemFolder;
+    path.ResolveFileSystemLink();
+    return 0;
 }
 
 int cALGORITHM::GetPathToFileInDataFolder(const char* name, FM::KCStPath& path) {

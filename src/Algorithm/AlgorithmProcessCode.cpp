@@ -177,8 +177,8 @@ int cALGORITHM::ReadAndDecryptNativeCode(Utils::KCStMemObj& code, KCFourCC resou
 // ---- Code for a network shell's own system ----
 
 int cALGORITHM::GetTQProcess(ProcessorType processor, EOSType system, void* destination, size_t* size) {
-    if (size) *size = 0;
     if ((!destination && !size) || system != eOSTovrin) return kOutOfRange;
+    if (size) *size = 0;
     FM::KCStPath container, folder;
     if (const int error = RM::GetContainerPath(ResourceContainer(), container)) return error;
     if (const int error = FM::GetPathToBundleLinux64Folder(container, folder)) return error;
@@ -188,15 +188,13 @@ int cALGORITHM::GetTQProcess(ProcessorType processor, EOSType system, void* dest
         const bool hasWorse = processor == eProcessorMultiCoreAVX512 || processor == eProcessorMultiCoreAVX;
         return hasWorse ? GetTQProcess(ProcessorType(processor - 1), system, destination, size) : eGenericErr;
     }
-    Utils::KCStMemObj code;
-    if (const int error = GetDataPtrFromBinFile(file, code)) return error;
-    if (size) *size = code.GetPtrSize();
-    if (destination) {
-        std::copy_n(static_cast<const char*>(code.GetPtr()), code.GetPtrSize(),
-                    static_cast<char*>(destination));
+    const FM::KCStFileRead code(file);
+    if (!code.IsValid()) return code.GetError();
+    uint64_t length = code.GetFileSize();
+    if (destination && code.Read(destination, length, length) == 0)
         Report("GetTQProcess", file.GetPathString().view());
-    }
-    return 0;
+    if (size) *size = length;
+    return code.GetError();
 }
 
 size_t cALGORITHM::GetTQProcessSize(ProcessorType processor, EOSType system) {
@@ -211,7 +209,7 @@ int cALGORITHM::RetrieveTQProcessCode(ProcessorType processor, EOSType system, c
 KCFixedString<63> cALGORITHM::GetTovrinProcessorName() {
     int32_t kind = 0, family = 2, isKnown = 0;
     CallHost(eHostGetProcessorKind, &kind, &isKnown);
-    CallHost(eHostGetProcessorFamily, &family, &isKnown);
+    if (isKnown) CallHost(eHostGetProcessorFamily, &family, &isKnown);
     if (!isKnown || (family != 2 && family != 4)) return "Error";
     switch (kind) {
     case eProcessorMultiCore: return "GenericMultiCore";

@@ -22,11 +22,10 @@ void AddNumber(CXMLElement* parent, const char* name, long value) {
 // ---- An external buffer ----
 
 void CProcCodeDesc::SExternBuffDesc::ReadFromXML(const CXMLElement* element) {
+    XML::ReadSubElements<uint32_t>(
+        *element, {{"theSize", m_Size}, {"accessCount", m_AccessCount}, {"memAlign", m_Alignment}});
     for (const CXMLElement* child : element->m_SubElements) {
         if (child->m_Name == "memSpace") XML::ReadFromXML_KCFourCC(child, m_MemorySpace);
-        if (child->m_Name == "theSize") XML::ReadFromXML_Int(child, m_Size);
-        if (child->m_Name == "accessCount") XML::ReadFromXML_Int(child, m_AccessCount);
-        if (child->m_Name == "memAlign") XML::ReadFromXML_Int(child, m_Alignment);
         if (child->m_Name == "cyclic") m_Flags |= kCyclic;
         if (child->m_Name == "DRAM") m_Flags |= kDRAM;
     }
@@ -57,23 +56,17 @@ void AllocateExternalBuf(std::vector<CProcCodeDesc>::iterator desc, size_t index
 // ---- The description's element ----
 
 void CProcCodeDesc::ReadFromXML(const CXMLElement* element) {
-    const struct {
-        const char* m_Name;
-        uint32_t& m_Value;
-    } counts[] = {{"States", m_States},
-                  {"Coefs", m_Coefs},
-                  {"InternalP", m_ProgramWords},
-                  {"NumInputs", m_TotalInputs},
-                  {"NumSideChainInputs", m_SideChainInputs},
-                  {"NumOutputs", m_Outputs},
-                  {"MaxSampleRate", m_MaxSampleRate},
-                  {"IdleInternalP", m_IdleProgramWords}};
-
+    XML::ReadSubElements<uint32_t>(*element, {{"States", m_States},
+                                              {"Coefs", m_Coefs},
+                                              {"InternalP", m_ProgramWords},
+                                              {"NumInputs", m_TotalInputs},
+                                              {"NumSideChainInputs", m_SideChainInputs},
+                                              {"NumOutputs", m_Outputs},
+                                              {"MaxSampleRate", m_MaxSampleRate},
+                                              {"IdleInternalP", m_IdleProgramWords}});
     bool hasExternals = false;
     for (const CXMLElement* child : element->m_SubElements) {
         const std::string_view name = child->m_Name.view();
-        for (const auto& count : counts)
-            if (name == count.m_Name) XML::ReadFromXML_Int(child, count.m_Value);
         if (name == "resType")
             XML::ReadFromXML_KCFourCC(child, m_ResType);
         else if (name == "ProcessFunctionName")

@@ -22,11 +22,16 @@ void AppendChildren(const CXMLElement& parent, const char* name, KTElements& out
         if (child->m_Name == name) out.push_back(child);
 }
 
+/// Whether a child of that name has a text that matches.
+template <class Matches> bool HasChild(const CXMLElement& parent, const char* name, Matches matches) {
+    return std::ranges::any_of(parent.m_SubElements, [&](const CXMLElement* child) {
+        return child->m_Name == name && matches(child->m_Text);
+    });
+}
+
 /// "?" on either side stands for any character.
-bool MatchesSubType(const std::string& pattern, KCFourCC subType) {
-    const KCFixedString<4> text = FourCCToString(subType);
-    return std::ranges::equal(pattern, text.view(),
-                              [](char a, char b) { return a == b || a == '?' || b == '?'; });
+bool MatchesPattern(std::string_view pattern, std::string_view text) {
+    return std::ranges::equal(pattern, text, [](char a, char b) { return a == b || a == '?' || b == '?'; });
 }
 
 /// Takes the descriptions of that ID out of the list, so that each is used once.
@@ -93,35 +98,23 @@ int CProcessCodeManager::ReadProcCodeDescForComponentFromXMLTrees(KelvoComponent
         AppendChildren(*tree, "ProcessCodeDescription", descriptions);
     }
 
-    KTElements matches;
-    for (const CXMLElement* candidate : components) {
-        KTElements types;
-        AppendChildren(*candidate, "SubComponentType", types);
-        if (std::ranges::any_of(types, [&](const CXMLElement* type) {
-                return MatchesSubType(type->m_Text, component.componentSubType);
-            }))
-            AppendChildren(*candidate, "ProcessCodeMatch", matches);
-    }
-
     const KCFixedString<4> type = FourCCToString(component.componentType);
-    KTElements workingIDs, finalIDs;
-    for (const CXMLElement* match : matches) {
-        KTElements things, ids;
-        AppendChildren(*match, "thng", things);
-        if (std::ranges::none_of(things,
-                                 [&](const CXMLElement* thing) { return type.view() == thing->m_Text; }))
-            continue;
-        AppendChildren(*match, "ProcessCodeDescriptionID", ids);
-        for (const CXMLElement* id : ids) {
-            KCFixedString<3> isFinal;
-            id->GetAttrib("final", isFinal);
-            (isFinal == "yes" ? finalIDs : workingIDs).push_back(id);
-        }
-    }
+    const KCFixedString<4> subType = FourCCToString(component.componentSubType);
+    KTElements matches, ids;
+    for (const CXMLElement* candidate : components)
+        if (HasChild(*candidate, "SubComponentType",
+                     [&](const std::string& text) { return MatchesPattern(text, subType.view()); }))
+            AppendChildren(*candidate, "ProcessCodeMatch", matches);
+    for (const CXMLElement* match : matches)
+        if (HasChild(*match, "thng", [&](const std::string& text) { return text == type.view(); }))
+            AppendChildren(*match, "ProcessCodeDescriptionID", ids);
 
+    const auto finalIDs = std::stable_partition(ids.begin(), ids.end(), [](const CXMLElement* id) {
+        return !(id->GetAttribString("final") == "yes");
+    });
     KTElements working, final;
-    for (const CXMLElement* id : workingIDs) MoveDescriptions(*id, descriptions, working);
-    for (const CXMLElement* id : finalIDs) MoveDescriptions(*id, descriptions, final);
+    for (auto id = ids.begin(); id != ids.end(); ++id)
+        MoveDescriptions(**id, descriptions, id < finalIDs ? working : final);
 
     // What the working descriptions say holds for every final one that doesn't say otherwise.
     CProcCodeDesc shared;

@@ -20,11 +20,30 @@ namespace {
 
 using XML::CXMLElement;
 
+// Walks without recursion: documents may be nested deeper than the stack.
+
+/// The next node of the tree that isn't below this one, in document order.
+pugi::xml_node NextAfter(pugi::xml_node node, pugi::xml_node root) {
+    while (node != root && !node.next_sibling()) node = node.parent();
+    return node == root ? pugi::xml_node() : node.next_sibling();
+}
+
+pugi::xml_node NextInTree(pugi::xml_node node, pugi::xml_node root) {
+    return node.first_child() ? node.first_child() : NextAfter(node, root);
+}
+
+/// From the deepest descendants upwards, since the library removes a tree by recursion.
+void Remove(pugi::xml_node top) {
+    for (pugi::xml_node node = top, removed; removed != top;) {
+        while (node.first_child()) node = node.first_child();
+        removed = std::exchange(node, node.parent());
+        node.remove_child(removed);
+    }
+}
+
 /// What elements may name to say whom they belong to.
 class KCComponentFilter {
 public:
-    using KTPair = KCFixedStringPair<63, 127>;
-
     explicit KCComponentFilter(const KelvoComponentInfo& info)
         : m_Pairs{KTPair{"SubComp", FourCCToString(info.componentSubType)},
                   KTPair{"Comp", FourCCToString(info.componentType)},
@@ -36,50 +55,23 @@ public:
 
     void Apply(pugi::xml_node root) const {
         for (pugi::xml_node node = root.first_child(); node;) {
-            const pugi::xml_node next = IsWanted(node) ? NextInTree(node, root) : NextAfter(node, root);
-            if (!IsWanted(node)) Remove(node);
-            node = next;
+            if (IsWanted(node))
+                node = NextInTree(node, root);
+            else
+                Remove(std::exchange(node, NextAfter(node, root)));
         }
     }
 
-    /// Names the component within the key of a converted copy.
-    void Qualify(KCResKey& key) const {
-        key.m_SubID << m_Pairs[0].m_Value << ';' << m_Pairs[1].m_Value << ';' << m_Pairs[2].m_Value;
-    }
-
 private:
+    using KTPair = KCFixedStringPair<63, 127>;
+
     bool IsWanted(pugi::xml_node node) const {
         return std::ranges::all_of(m_Pairs, [&](const KTPair& pair) {
             const std::string_view value = node.attribute(pair.m_Name.c_str()).value();
-            return value.empty() || value.find(pair.m_Value.view()) != std::string_view::npos;
+            return value.empty() || value.find(pair.m_Value.view()) != value.npos;
         });
     }
 
-    static pugi::xml_node NextAfter(pugi::xml_node node, pugi::xml_node root) {
-        while (node != root && !node.next_sibling()) node = node.parent();
-        return node == root ? pugi::xml_node() : node.next_sibling();
-    }
-
-public:
-    /// Document order without recursion: documents may be nested deeper than the stack.
-    static pugi::xml_node NextInTree(pugi::xml_node node, pugi::xml_node root) {
-        return node.first_child() ? node.first_child() : NextAfter(node, root);
-    }
-
-    /// From the deepest descendants upwards, since the library removes a tree by recursion.
-    static void Remove(pugi::xml_node top) {
-        pugi::xml_node node = top;
-        while (true) {
-            while (node.first_child()) node = node.first_child();
-            pugi::xml_node parent = node.parent();
-            const bool isTop = node == top;
-            parent.remove_child(node);
-            if (isTop) return;
-            node = parent;
-        }
-    }
-
-private:
     std::array<KTPair, 4> m_Pairs;
 };
 
@@ -122,12 +114,22 @@ void HalveGeometry(pugi::xml_node root) {
                                           "ControlRectOffset",
                                           "InsertSlotCloseButtonRelativeRectOffset"};
     constexpr std::string_view points[] = {"SlotsGap", "KnobCenter", "SlotsOffsets"};
-    for (pugi::xml_node node = root.first_child(); node; node = KCComponentFilter::NextInTree(node, root)) {
+    for (pugi::xml_node node = root.first_child(); node; node = NextInTree(node, root)) {
         const std::string_view name = node.name();
         if (std::ranges::find(rects, name) != std::end(rects)) HalveRect(node);
         if (std::ranges::find(points, name) != std::end(points)) HalvePoint(node);
     }
 }
+
+/// The resource owns its new object.
+template <class Object> int SetObject(RM::KCResData& data, std::unique_ptr<Object> object, const char* type) {
+    data.m_Ptr = object.release();
+    data.m_Size = 1;
+    data.m_ObjectTypeName = type;
+    return 0;
+}
+
+constexpr const char* kElement = "CXMLElement";
 
 /// A copy of the document without what belongs to others.
 std::unique_ptr<pugi::xml_document> FilteredCopy(const RM::KCResData& data, const KCComponentFilter& filter) {
@@ -159,10 +161,7 @@ public:
     int ObjectToData(RM::KCResData& data) override {
         auto copy = std::make_unique<CXMLElement>(*static_cast<const CXMLElement*>(data.m_Ptr));
         m_Filter.Apply(*copy);
-        data.m_Ptr = copy.release();
-        data.m_Size = 1;
-        data.m_ObjectTypeName = "CXMLElement";
-        return 0;
+        return SetObject(data, std::move(copy), kElement);
     }
 
 private:
@@ -175,10 +174,7 @@ public:
         : KCResConvertPugiXML("XMLP"), m_Filter(info) {}
 
     int ObjectToData(RM::KCResData& data) override {
-        data.m_Ptr = FilteredCopy(data, m_Filter).release();
-        data.m_Size = 1;
-        data.m_ObjectTypeName = "pugi::xml_document";
-        return 0;
+        return SetObject(data, FilteredCopy(data, m_Filter), "pugi::xml_document");
     }
 
 private:
@@ -201,15 +197,12 @@ public:
         templatizer.write_to_mem_obj(text);
         auto root = std::make_unique<CXMLElement>();
         if (const int error = XML::CXMLTreeBuilder(*root).BuildFromKCStMemObj(text)) return error;
-        data.m_Ptr = root.release();
-        data.m_Size = 1;
-        data.m_ObjectTypeName = "CXMLElement";
-        return 0;
+        return SetObject(data, std::move(root), kElement);
     }
 
     /// The shared resource holds a document, the component's own an element tree.
     int ReleaseObject(RM::KCResData& data) override {
-        if (data.m_ObjectTypeName != "CXMLElement") return KCResConvertPugiXML::ReleaseObject(data);
+        if (data.m_ObjectTypeName != kElement) return KCResConvertPugiXML::ReleaseObject(data);
         return KCResConvertCXMLElement("XMLR").ReleaseObject(data);
     }
 
@@ -222,23 +215,18 @@ private:
 
 namespace {
 
-template <class Converter, class... Args>
-int Load(KTResContainerType* container, KCResKey key, const KelvoComponentInfo& info, void*& object,
-         KTResourceType*& resource, Args... args) {
-    KCComponentFilter(info).Qualify(key);
-    if constexpr (sizeof...(Args) > 0)
-        if ((args + ...) != 0) key.m_SubID << ';' << (args + ...);
-    key.m_Converter = std::make_shared<Converter>(info, args...);
+/// Loads what the converter makes for the component; each component's object has a key of its own.
+template <class Object>
+int Load(KTResContainerType* container, KCResKey key, const KelvoComponentInfo& info,
+         std::shared_ptr<RM::KCResConvertObj> converter, Object*& object, KTResourceType*& resource,
+         int templateDepth = 0) {
+    key.m_SubID << info.componentSubType << ';' << info.componentType << ';' << info.componentAffiliation;
+    if (templateDepth != 0) key.m_SubID << ';' << templateDepth;
+    key.m_Converter = std::move(converter);
+    void* data = nullptr;
     uint64_t size = 0;
-    return RM::GetResourceAndData(container, key, resource, object, size, 0);
-}
-
-template <class Converter, class... Args>
-int LoadElement(KTResContainerType* container, const KCResKey& key, const KelvoComponentInfo& info,
-                CXMLElement*& out, KTResourceType*& resource, Args... args) {
-    void* object = nullptr;
-    const int error = Load<Converter>(container, key, info, object, resource, args...);
-    if (error == 0) out = static_cast<CXMLElement*>(object);
+    const int error = RM::GetResourceAndData(container, key, resource, data, size, 0);
+    if (error == 0) object = static_cast<Object*>(data);
     return error;
 }
 
@@ -255,7 +243,8 @@ template <class LoadIt> int LoadFor(RM::KCResContainerUser& user, LoadIt load) {
 int GetAndFilterXMLResourceByComponentInfo(KTResContainerType* container, const KCResKey& key,
                                            const KelvoComponentInfo& info, CXMLElement*& out,
                                            KTResourceType*& resource) {
-    return LoadElement<KCResConvertXMLFilterByComponentInfo>(container, key, info, out, resource);
+    return Load(container, key, info, std::make_shared<KCResConvertXMLFilterByComponentInfo>(info), out,
+                resource);
 }
 
 int GetAndFilterXMLResourceByComponentInfo(RM::KCResContainerUser& user, const KCResKey& key,
@@ -268,9 +257,11 @@ int GetAndFilterXMLResourceByComponentInfo(RM::KCResContainerUser& user, const K
 int GetAndFilterPugiXMLResourceByComponentInfo(KTResContainerType* container, const KCResKey& key,
                                                const KelvoComponentInfo& info, pugi::xml_node& out,
                                                KTResourceType*& resource) {
-    void* object = nullptr;
-    const int error = Load<KCResConvertPugiXMLFilterByComponentInfo>(container, key, info, object, resource);
-    if (error == 0) out = static_cast<pugi::xml_document*>(object)->document_element();
+    pugi::xml_document* document = nullptr;
+    const int error =
+        Load(container, key, info, std::make_shared<KCResConvertPugiXMLFilterByComponentInfo>(info), document,
+             resource);
+    if (error == 0) out = document->document_element();
     return error;
 }
 
@@ -284,8 +275,9 @@ int GetAndFilterPugiXMLResourceByComponentInfo(RM::KCResContainerUser& user, con
 int GetAndFilterXMLResourceByComponentInfoAfterResolvingTemplates(
     KTResContainerType* container, const KCResKey& key, const KelvoComponentInfo& info, CXMLElement*& out,
     KTResourceType*& resource, int templateDepth) {
-    return LoadElement<KCResConvertXMLFilterByComponentInfoAfterResolvingTemplates>(container, key, info, out,
-                                                                                    resource, templateDepth);
+    using Converter = KCResConvertXMLFilterByComponentInfoAfterResolvingTemplates;
+    return Load(container, key, info, std::make_shared<Converter>(info, templateDepth), out, resource,
+                templateDepth);
 }
 
 int GetAndFilterXMLResourceByComponentInfoAfterResolvingTemplates(RM::KCResContainerUser& user,

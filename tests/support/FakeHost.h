@@ -57,6 +57,7 @@ public:
     std::vector<Buffer> requests;              ///< what was asked for, without data
     std::set<Buffer*> live;                    ///< not freed yet
     std::function<bool(const Buffer&)> grants; ///< none: every request is granted
+    std::function<void(const Entry&)> onOther; ///< answers what this host doesn't know
     bool answersQueries = true;
     KCFourCC dspType{"    "};
 
@@ -103,7 +104,9 @@ private:
         case eHostGetDSPType:
             if (answersQueries) *static_cast<KCFourCC*>(c) = dspType;
             return answersQueries ? 0 : -1;
-        default: return -1;
+        default:
+            if (onOther) onOther(log.back());
+            return onOther ? 0 : -1;
         }
     }
 
