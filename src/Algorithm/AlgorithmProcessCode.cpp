@@ -191,7 +191,7 @@ int cALGORITHM::GetTQProcess(ProcessorType processor, EOSType system, void* dest
     const FM::KCStFileRead code(file);
     if (!code.IsValid()) return code.GetError();
     uint64_t length = code.GetFileSize();
-    if (destination && code.Read(destination, length, length) == 0)
+    if (destination && code.IsValid() && code.Read(destination, length, length) == 0)
         Report("GetTQProcess", file.GetPathString().view());
     if (size) *size = length;
     return code.GetError();

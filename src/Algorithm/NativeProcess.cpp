@@ -20,9 +20,9 @@ KCFixedString<31> ObtainProcessCodeResourceType(ProcessorType processor, EOSType
 }
 
 int GetDataPtrFromBinFile(FM::KCStPath path, Utils::KCStMemObj& data) {
-    if (!data.Empty()) return eGenericErr;
-    FM::KCStFileRead file(path);
-    return file.IsValid() ? file.ReadToKCStMemObj(data) : file.GetError();
+    const FM::KCStFileRead file(path);
+    if (!file.IsValid()) return file.GetError();
+    return data.Empty() ? file.ReadToKCStMemObj(data) : int{eGenericErr};
 }
 
 // ---- The module ----

@@ -181,6 +181,12 @@ TEST(NativeProcess, ANetworkShellGetsCodeForItsOwnSystem) {
     std::string code(7, ' ');
     EXPECT_EQ(plugin.RetrieveTQProcessCode(eProcessorMultiCoreAVX, eOSTovrin, code.data()), 0);
     EXPECT_EQ(code, "vectors");
+    Utils::KCStMemObj block;
+    const FM::KCStPath file = instance.bundle.Path("/Contents/Linux64/XLAV");
+    EXPECT_EQ(GetDataPtrFromBinFile(file, block), 0);
+    EXPECT_EQ(Text(block), "vectors");
+    EXPECT_EQ(GetDataPtrFromBinFile(file, block), -1);
+    EXPECT_EQ(GetDataPtrFromBinFile(FM::KCStPath(file, "../none"), block), eFMFileNotFound);
     EXPECT_EQ(plugin.GetTQProcess(eProcessorMultiCore, eOSTovrin, nullptr, nullptr), -18001);
     EXPECT_EQ(plugin.RetrieveTQProcessCode(eProcessorMultiCore, eOSWindows, code.data()), -18001);
 }
