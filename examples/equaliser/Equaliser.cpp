@@ -3,11 +3,12 @@
 #include <Algorithm/Algorithm.h>
 #include <DSP/Biquad.h>
 #include <DSP/Conversions.h>
+#include <DSP/EqCurve.h>
 
 namespace {
 
 /// Parameters 0 to 8 are gain, frequency and width of the bands.
-enum : size_t { kOutput = 9, kMeter = 10 };
+enum : size_t { kOutput = 9, kMeter = 10, kCurve = 11 };
 /// Coefficients 0 to 14 are b0, b1, b2, a1 and a2 of the bands.
 enum : int { kBands = 3, kCoefsPerBand = 5, kOutputCoef = 15, kNumCoefs = 16, kNumStates = 7 };
 
@@ -17,7 +18,8 @@ public:
 
 protected:
     KTBuffers* UpdateParamSelf(size_t param) override {
-        if (param == kMeter) return nullptr;
+        SetParamToUpdateFlag(param, 3); // the next idle call shows the value
+        if (param == kMeter || param == kCurve) return nullptr;
         if (param == kOutput) return Send(kOutputCoef, WriteOutput());
         const int band = int(param / 3);
         return Send(band * kCoefsPerBand, WriteBand(band));
@@ -32,6 +34,7 @@ protected:
 
     int UpdateDisplaySelf(size_t param) override {
         SetParamToUpdateFlag(param, 0);
+        if (param < kOutput) UpdateCurve();
         return 0;
     }
     bool GetInitialStatesSelf(char* states) override {
@@ -43,9 +46,11 @@ private:
     /// Both write into the image of the coefficients and return how many they wrote.
     int WriteBand(int band) {
         const size_t first = size_t(band) * 3;
-        BIQUAD bell;
+        BIQUAD& bell = m_Bands[band];
         OVBell(GetParamRealWorld(first + 1), GetParamRealWorld(first), GetParamRealWorld(first + 2), &bell,
                GetSampleRate());
+        bell.m_Position = int(GetParamState(first + 1));
+        bell.m_Computed = 0;
         int coef = band * kCoefsPerBand;
         for (const double value : {bell.b0, bell.b1, bell.b2, bell.a1, bell.a2})
             ConvertFracToCoefs(value, coef++);
@@ -58,6 +63,27 @@ private:
     KTBuffers* Send(int first, int count) {
         return PrepareCoefBuffer(first, count, GetPointerToCoef(GetActiveSetup(), first), true);
     }
+
+    /// Draws the bands that changed into the graph of the curve, 1000 units high: 25 for each dB.
+    void UpdateCurve() {
+        sCONTROL_PARAM& curve = *GetParam(kCurve);
+        const int count = int(curve.GetGraphSize(GetActiveSetup()));
+        auto* points = static_cast<KCPoint2D<short>*>(curve.GetGraph(GetActiveSetup()));
+        if (m_Z1.empty()) {
+            m_Z1.resize(size_t(count));
+            m_Z2.resize(size_t(count));
+            KUInit_ZPlain_Axes(count, points, *GetParam(1), m_Z1.data(), m_Z2.data(), GetSampleRate(), 500);
+            for (int band = 0; band < kBands; ++band) {
+                m_BandCurves[band].resize(size_t(count));
+                m_Bands[band].m_CurveCache = m_BandCurves[band].data();
+            }
+        }
+        Compute_Eq_Curve(count, kBands, m_Bands, points, m_Z1.data(), m_Z2.data(), 250);
+    }
+
+    BIQUAD m_Bands[kBands];
+    std::vector<int16_t> m_BandCurves[kBands];
+    std::vector<TKelvoComplex<double>> m_Z1, m_Z2; ///< the frequencies of the curve's points
 };
 
 } // namespace

@@ -1,5 +1,5 @@
-// Loads a plug-in from its bundle and shows it living, without a screen: its resources, its parameters, and
-// what reaches the process code when one of them is turned.
+// Loads a plug-in from its bundle and shows it living, without a screen: its resources, its parameters, what
+// reaches the process code when one of them is turned, and its curve as a picture.
 
 #include "ProcessCode.h"
 
@@ -7,7 +7,11 @@
 #include <Algorithm/PublicAlg.h>
 #include <Core/Bundle.h>
 #include <Core/System.h>
+#include <GraphicStream/Shapes.h>
+#include <GraphicStream/ToSVG.h>
+#include <GraphicStream/Writer.h>
 #include <Resources/ResourceManager.h>
+#include <XML/TreeBuilder.h>
 
 #include <cmath>
 #include <cstdio>
@@ -70,6 +74,37 @@ void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer) {
     std::puts("");
 }
 
+/// The curve on a grid: a line for each 6 dB, and for 100, 1000 and 10000 Hz.
+int DrawCurve(const cALGORITHM& plugin, KTResContainerType* container, const FM::KCStPath& picture) {
+    const sCONTROL_PARAM& curve = *plugin.GetParam(plugin.GetParamIDFromName("Curve"));
+    KCRGBAColor night(22, 26, 34, 255);
+    const KCRGBAColor grey(70, 78, 92, 255);
+    KCDrawGraph_ColorRect background(container);
+    background.SetFillColor(night);
+    KCDrawGraph_LineSeries grid(container);
+    grid.SetLineThickness(1);
+    unsigned line = 0;
+    for (short y = 50; y < 1000; y += 150) grid.SetLine(line++, {{0, y}, {1000, y}, grey});
+    for (const short x : {233, 566, 900}) grid.SetLine(line++, {{x, 0}, {x, 1000}, grey});
+
+    kvGS::SGSStream stream;
+    stream.rect = {0, 0, 600, 300};
+    kvGS::KCGraphicStreamBinaryWriter writer;
+    writer.OpenStream(stream);
+    for (KCGraphDataBase* item : {static_cast<KCGraphDataBase*>(&background),
+                                  static_cast<KCGraphDataBase*>(&grid), curve.GetGraphDataObject(eSetupA)}) {
+        item->SetDrawableRect({0, 0, 300, 600});
+        item->GetDrawInstructions(writer);
+    }
+    writer.CloseFrame(kvGS::eEndStream);
+
+    XML::CXMLElement svg("svg");
+    kvGS::KCGraphicStreamToSVG(&svg).ExecStream(static_cast<char*>(writer.GetStreamMemObj().GetPtr()));
+    const int error = XML::CXMLTreeBuilder(svg).WriteToDataFork(picture);
+    if (!error) std::printf("\nIts curve is drawn in %s\n", picture.GetNativePathString().c_str());
+    return error;
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -82,7 +117,7 @@ int main(int argc, char** argv) {
     const auto create =
         reinterpret_cast<KTCreate>(error ? nullptr : bundle.GetFunctionPointerForName("CreateAlgorithm"));
     if (!create) {
-        std::fprintf(stderr, "usage: %s BUNDLE (%s)\n", argv[0], KTErrName(error));
+        std::fprintf(stderr, "usage: %s BUNDLE [PICTURE.svg] (%s)\n", argv[0], KTErrName(error));
         return 1;
     }
     ShowResources(container);
@@ -115,6 +150,8 @@ int main(int argc, char** argv) {
     Turn(*plugin, "Mid Gain", 6);
     Play(code, *plugin, 1000);
 
+    if (argc > 2)
+        error = DrawCurve(*plugin, container, FM::KCStPath(std::filesystem::absolute(argv[2]).c_str()));
     plugin->Dispose();
-    return 0;
+    return error ? 1 : 0;
 }

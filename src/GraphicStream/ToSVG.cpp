@@ -3,6 +3,7 @@
 #include "Core/Errors.h"
 #include "XML/Element.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace kvKelvoV13_1_0_186::kvGS {
@@ -164,10 +165,22 @@ const SGSData* KCGraphicStreamToSVG::LatestPoints() const {
     return nullptr;
 }
 
+/// The vertex's own colour when the shape has one for each.
+SGSRGBAColor KCGraphicStreamToSVG::ColorOf(const SGSDrawVertices& record, uint64_t vertex) const {
+    if (!record.flags.Test(SGSDrawVertices::eColorsInData)) return record.draw_color;
+    for (auto data = m_LatestData.rbegin(); data != m_LatestData.rend(); ++data) {
+        const uint64_t channels = (*data)->purpose == eRGBAColor ? 4 : (*data)->purpose == eRGBColor ? 3 : 0;
+        if (channels == 0 || (*data)->PayloadSize() < (vertex + 1) * channels) continue;
+        const auto* color = static_cast<const uint8_t*>((*data)->Payload()) + vertex * channels;
+        return {color[0], color[1], color[2], 255};
+    }
+    return record.draw_color;
+}
+
 int KCGraphicStreamToSVG::DrawVertices(SGSDrawVertices& record) {
     const SGSData* points = LatestPoints();
     const char* shapeName = ShapeName(record.method);
-    if (!points || points->count == 0 || !shapeName) return eNoErr;
+    if (!points || points->count <= 0 || !shapeName) return eNoErr;
 
     const SGSRect& frame = CurrentFrame().frame.rect;
     const SGSSize& logical = record.logical_size;
@@ -187,16 +200,26 @@ int KCGraphicStreamToSVG::DrawVertices(SGSDrawVertices& record) {
               << ", " << (mirrorY ? -1 : 1) << ')';
     group.SetAttrib("transform", transform.c_str());
 
-    XML::CXMLElement& shape = *group.push_sub_element(new XML::CXMLElement(shapeName));
-    std::string coordinates;
-    shape.SetAttrib("points", SGSDataToText(*points, " ", coordinates));
-    KCFixedString<31> color;
-    SGSRGBAColorToHTMLColor(record.draw_color, color);
-    shape.SetAttrib("fill", record.method == ePolygon ? color.c_str() : "none");
-    shape.SetAttrib("stroke", color.c_str());
-    SetPixels(shape, "stroke-width", record.stroke_width);
-    shape.SetAttrib("stroke-pattern", record.stroke_pattern);
-    shape.SetAttrib("vector-effect", "non-scaling-stroke");
+    // Straight lines are a shape for every two points; all others are one.
+    const int step = record.method == eStraightLines ? 4 : points->count;
+    for (int first = 0; first < points->count; first += step) {
+        SGSData part = *points;
+        part.code = eDataPtr;
+        part.address = reinterpret_cast<uint64_t>(points->Payload()) +
+                       static_cast<uint64_t>(first) * DataElementSize(points->data_type);
+        part.count = std::min(step, points->count - first);
+
+        XML::CXMLElement& shape = *group.push_sub_element(new XML::CXMLElement(shapeName));
+        std::string coordinates;
+        shape.SetAttrib("points", SGSDataToText(part, " ", coordinates));
+        KCFixedString<31> color;
+        SGSRGBAColorToHTMLColor(ColorOf(record, static_cast<uint64_t>(first) / 2), color);
+        shape.SetAttrib("fill", record.method == ePolygon ? color.c_str() : "none");
+        shape.SetAttrib("stroke", color.c_str());
+        SetPixels(shape, "stroke-width", record.stroke_width);
+        shape.SetAttrib("stroke-pattern", record.stroke_pattern);
+        shape.SetAttrib("vector-effect", "non-scaling-stroke");
+    }
     return eNoErr;
 }
 

@@ -46,6 +46,7 @@ private:
     XML::CXMLElement& Add(const char* name);
     int CloseElement();
     const SGSData* LatestPoints() const;
+    SGSRGBAColor ColorOf(const SGSDrawVertices& record, uint64_t vertex) const;
 
     XML::CXMLElement* m_Root;
     std::vector<XML::CXMLElement*> m_Elements; ///< the open ones

@@ -88,6 +88,19 @@ TEST(StreamToSVG, PlacesShapes) {
               std::string::npos);
 }
 
+TEST(StreamToSVG, KeepsStraightLinesApart) {
+    const std::string text = SVGOf([](auto& writer) {
+        const KCPoint2D<short> points[] = {{1, 2}, {3, 4}, {5, 6}, {7, 8}};
+        const KCRGBColor colors[] = {{1, 1, 1}, {1, 1, 1}, {2, 2, 2}, {2, 2, 2}};
+        SGSDrawVertices vertices;
+        vertices.method = eStraightLines;
+        vertices.flags.Set(SGSDrawVertices::eColorsInData);
+        writer.Data(points, 4, ePoint2D).Data(colors, 4, eRGBColor).DrawVertices(vertices);
+    });
+    EXPECT_NE(text.find("points=\"1 2 3 4\" fill=\"none\" stroke=\"#010101\""), std::string::npos) << text;
+    EXPECT_NE(text.find("points=\"5 6 7 8\" fill=\"none\" stroke=\"#020202\""), std::string::npos) << text;
+}
+
 TEST(StreamToSVG, NumbersItsNames) {
     XML::CXMLElement root("svg");
     KCGraphicStreamToSVG engine(&root);
