@@ -1,5 +1,6 @@
 #include "Scanner/ComponentInfo.h"
 
+#include "Scanner/PluginUniqueID.h"
 #include "XML/Serializer.h"
 
 #include <algorithm>
@@ -192,6 +193,12 @@ size_t KCKelvoComponentInfoList::FilterOut(KCFourCC type) {
 
 size_t KCKelvoComponentInfoList::GetKelvoComponentIndex(KCFourCC subType) const {
     const auto info = std::ranges::find(m_Infos, subType, &KelvoComponentInfo::componentSubType);
+    return info == m_Infos.end() ? kNotFound : size_t(info - m_Infos.begin());
+}
+
+size_t KCKelvoComponentInfoList::GetKelvoComponentIndexByID(const KCPluginUniqueID& id) const {
+    const auto info = std::ranges::find_if(
+        m_Infos, [&](const KelvoComponentInfo& candidate) { return KCPluginUniqueID(candidate) == id; });
     return info == m_Infos.end() ? kNotFound : size_t(info - m_Infos.begin());
 }
 

@@ -14,6 +14,7 @@ class cALGORITHM;
 
 namespace kvKelvoV13_1_0_186 {
 
+class KCPluginUniqueID;
 class KTResContainerType;
 
 /// The kind of plug-in file that a component was found in.
@@ -92,6 +93,7 @@ public:
     size_t FilterOut(KCFourCC type);
     size_t GetNumComponents() const { return m_Infos.size(); }
     size_t GetKelvoComponentIndex(KCFourCC subType) const;
+    size_t GetKelvoComponentIndexByID(const KCPluginUniqueID& id) const;
     KelvoComponentInfo& GetKelvoComponentInfo(unsigned index) { return m_Infos[index]; }
     int GetKelvoComponentInfo(KCFourCC type, KCFourCC subType, KelvoComponentInfo& out) const;
     void RemoveSubComponentInfo(KCFourCC subType);
