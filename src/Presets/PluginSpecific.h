@@ -59,8 +59,9 @@ struct KELVO_API sPluginSpecific : public CXMLable {
     /// Whether `ReadFromXML` reads the data too.
     bool LoadData() const { return m_LoadData; }
     void SetLoadData(bool load) { m_LoadData = load; }
-    /// The preset file that holds the block, or is going to. Data that waits beside the former file is read
-    /// first.
+    /// The preset file that holds the block, or is going to; none for a preset in memory. Set it before the
+    /// block is read, and again before it is written elsewhere: data that waits beside the former file is
+    /// read then.
     void SetCacheFilePath(const FM::KCStPath& path);
 
     using CXMLable::ReadFromXML;
