@@ -28,7 +28,8 @@ protected:
 };
 
 /// How loud it is around the listener: a closed curve about the item's centre. The x of the first five points
-/// are its distances at 0, 30, 120, 240 and 330 degrees, 0 pointing up; with fewer points nothing is drawn.
+/// are its distances at 0, 30, 120, 240 and 330 degrees, counter-clockwise from the top. With fewer points
+/// nothing is drawn.
 class KELVO_API KCDrawGraph_SurroundScope : public KCDrawGraph_LineStrip {
 public:
     using KCDrawGraph_LineStrip::KCDrawGraph_LineStrip;
@@ -76,8 +77,6 @@ public:
     bool GetIsRuntimeLineColor() const { return m_RuntimeLineColor; }
 
 private:
-    static constexpr unsigned short kDefaultPattern = 0xAAAA;
-
     size_t DrawnPoints() const;
 
     std::vector<KCPoint2D<float>> m_Interpolated; ///< room for one smoothed piece
@@ -91,7 +90,7 @@ private:
     bool m_HasOuterLine = false;
     KCRGBAColor m_OuterFGLineColor{0, 0, 0, 255}, m_OuterBGLineColor{0, 0, 0, 255};
     float m_OuterLineThickness = 3;
-    unsigned short m_PatternBits = kDefaultPattern;
+    unsigned short m_PatternBits = 0xAAAA;
     short m_SubStripSize = -1;
 };
 
