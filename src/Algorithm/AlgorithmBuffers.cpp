@@ -75,10 +75,13 @@ int cALGORITHM::SendFreeAndSplitIntoSmallBuffers(int memorySpace, int count, sEX
 void cALGORITHM::CopyFromImages(KTBuffers* buffer, const char* source) const {
     const size_t wanted = size_t(std::max(buffer->m_Size, 0)) * size_t(m_DSPWordSize);
     size_t held = wanted;
-    for (const auto* images : {m_CoefImages, m_BypassCoefImages})
-        for (const std::vector<char>* image = images; image != images + 2; ++image)
-            if (source >= image->data() && source <= image->data() + image->size())
-                held = std::min(wanted, size_t(image->data() + image->size() - source));
+    for (const auto* image :
+         {&m_CoefImages[0], &m_CoefImages[1], &m_BypassCoefImages[0], &m_BypassCoefImages[1]}) {
+        const char* const end = image->data() + image->size();
+        if (source < image->data() || source > end) continue;
+        held = std::min(wanted, size_t(end - source));
+        if (source != end) break; // else another image may begin right there
+    }
     std::memcpy(buffer->m_Data, source, held);
     std::memset(buffer->m_Data + held, 0, wanted - held);
 }

@@ -74,13 +74,13 @@ void KCCPUInfo::ReadCPUID(const KCCPU& cpu) {
     if (m_HighestLeaf >= 7 && HasBit(cpu.Leaf(7).ebx, 16) && (saved & avx512Registers) == avx512Registers)
         m_Features |= eAVX512;
 
+    const bool amd = m_Vendor == "AuthenticAMD";
+    const uint32_t signature = leaf.eax & 0xFFF;
+    if (amd && signature >= 0x588 && signature <= 0x5FF) m_Features |= 0x800;
     if (cpu.Leaf(FirstExtendedLeaf).eax <= FirstExtendedLeaf) return;
     const uint32_t extended = cpu.Leaf(FirstExtendedLeaf + 1).edx;
     m_Features |= 0x4 | Features(extended, {{31, 0x80}});
-    if (m_Vendor != "AuthenticAMD") return;
-    m_Features |= Features(extended, {{30, 0x100}, {22, 0x200}});
-    const uint32_t signature = leaf.eax & 0xFFF;
-    if (signature >= 0x588 && signature <= 0x5FF) m_Features |= 0x800;
+    if (amd) m_Features |= Features(extended, {{30, 0x100}, {22, 0x200}});
 }
 
 ProcessorType KCCPUInfo::Classify() const {

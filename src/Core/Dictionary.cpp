@@ -61,7 +61,7 @@ int KCInnerProcessDictionaryClient::ReportDictionaryItems(const char* filePath, 
     report << '\n';
     if (!m_GetNumItems || !m_GetItemName) {
         report << "InnerProcessDictionary does not implement GetDictionaryNumItems() or "
-                  "GetDictionaryItemNameFromIndex()\n";
+                  "GetDictionaryItemNameFromIndex()\n\n";
         return eFuncPointerNotFound;
     }
     for (uint64_t i = 0; i < m_GetNumItems(); ++i) {

@@ -215,7 +215,9 @@ public:
     KCFixedString(const char* text, uint64_t count) : KCFixedString() { append(text, count); }
     KCFixedString(char c, uint64_t count) : KCFixedString() { append(c, count); }
     /// With 10 decimals.
-    explicit KCFixedString(double value) : KCFixedString() { *this << value; }
+    template <std::floating_point T> explicit KCFixedString(T value) : KCFixedString() {
+        *this << static_cast<double>(value);
+    }
     template <KCInteger T> explicit KCFixedString(T value) : KCFixedString() { *this << value; }
 
     using KCFixedStringBase::operator=;
@@ -276,6 +278,10 @@ inline KCFixedStringBase& operator<<(KCFixedStringBase& out, const PCurrentDateA
 }
 /// As in "(*00007FFE12345678)".
 KELVO_API KCFixedStringBase& operator<<(KCFixedStringBase& out, const void* pointer);
+/// A chain may begin with a temporary text.
+template <class T> KCFixedStringBase& operator<<(KCFixedStringBase&& out, const T& value) {
+    return out << value;
+}
 
 KELVO_API std::ostream& operator<<(std::ostream& out, const KCFixedStringBase& text);
 

@@ -2,6 +2,7 @@
 // screen.
 
 #include "Core/System.h"
+#include "Platform/clock.h"
 #include "Platform/input.h"
 #include "Platform/process.h"
 #include "Platform/settings.h"
@@ -30,9 +31,9 @@ KCPoint2D<short> GetKeyboardViewerBaseSize() { return {700, 300}; }
 
 /// Asks again until the answer is one, for a second.
 template <class Question> static bool WaitFor(std::chrono::milliseconds pause, Question isDone) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+    const int64_t end = platform::now() + 1'000'000'000;
     while (!isDone()) {
-        if (std::chrono::steady_clock::now() >= end) return false;
+        if (platform::now() >= end) return false;
         std::this_thread::sleep_for(pause);
     }
     return true;

@@ -103,7 +103,7 @@ void FormatShortName(uint64_t maxChars, std::string& name) {
     AbbreviateKnownWords(name);
     RemoveSpacesAndDashes(maxChars, name);
     if (!name.empty() && IsVowel(name[0])) {
-        std::string tail = name.substr(1, count - 1);
+        std::string tail = name.substr(1);
         RemoveVowelsFromEnd(maxChars - 1, tail);
         name.replace(1, std::string::npos, tail);
     } else {

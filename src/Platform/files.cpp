@@ -163,8 +163,9 @@ bool write_file(const char* path, std::string_view content) {
     bool replaces = stat(target.c_str(), &old) == 0;
     if (replaces && access(target.c_str(), W_OK) != 0) return fail_with_errno();
 
+    // Its name has nothing of the target's, which may be as long as names can be.
     std::string beside;
-    file* fresh = create_unique(target + ".", 0666, beside);
+    file* fresh = create_unique(target.substr(0, target.rfind('/') + 1) + "KS", 0666, beside);
     if (fresh == invalid_file()) return false;
     size_t done = 0;
     bool ok = write(fresh, content.data(), content.size(), done) && flush(fresh);

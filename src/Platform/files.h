@@ -43,7 +43,8 @@ KELVO_API file* temporary_file(const char* folder, const char* prefix, std::stri
 
 /// The whole file as it is.
 KELVO_API bool read_file(const char* path, std::string& content);
-/// Replaces the whole file or leaves the old one as it was. The folder must be there.
+/// Replaces the whole file or leaves the old one as it was, whoever has it open. The folder must be there.
+/// `FM::ReplaceFile` puts the library's rules on top: take that one, unless the old file may be in use.
 KELVO_API bool write_file(const char* path, std::string_view content);
 
 enum class folder {

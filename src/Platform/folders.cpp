@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <pwd.h>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <vector>
 
 namespace platform {
@@ -37,9 +38,11 @@ static std::string under_home(const char* name) {
 
 static std::string roaming() { return from_environment("XDG_CONFIG_HOME", under_home("/.config")); }
 
-/// The first folder for all users that not everybody may write to.
+/// The folder for all users with our own in it; none that everybody may write to. Without one the first will
+/// do.
 static std::string machine_data() {
     const char* list = getenv("XDG_DATA_DIRS");
+    std::string first;
     for (std::string_view rest = list ? list : ""; !rest.empty();) {
         size_t end = rest.find(':');
         std::string folder = without_last_slash(std::string(rest.substr(0, end)));
@@ -47,9 +50,10 @@ static std::string machine_data() {
         struct stat status {};
         if (folder.empty() || folder[0] != '/') continue;
         if (stat(folder.c_str(), &status) == 0 && (status.st_mode & S_IWOTH)) continue;
-        return folder;
+        if (access((folder + "/Kelvo Audio").c_str(), F_OK) == 0) return folder;
+        if (first.empty()) first = folder;
     }
-    return "/usr/local/share";
+    return first.empty() ? "/usr/local/share" : first;
 }
 
 /// The user's own choice, a line such as XDG_DESKTOP_DIR="$HOME/Desktop"; or a folder below home.
@@ -59,7 +63,7 @@ static std::string user_folder(const std::string& variable, const char* otherwis
     read_file((roaming() + "/user-dirs.dirs").c_str(), choices);
     set_last_error(reason);
     std::string start = "\n" + variable + "=\"";
-    choices.insert(0, "\n");
+    choices.insert(0, 1, '\n');
     size_t at = choices.rfind(start);
     size_t end = at == choices.npos ? at : choices.find('"', at + start.size());
     if (end == choices.npos) return under_home(otherwise);

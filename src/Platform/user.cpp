@@ -20,7 +20,7 @@ std::vector<window*> only(window* owner) { return owner ? std::vector{owner} : s
 bool ends_with_a_type(const std::string& path, const file_request& request) {
     const size_t dot = path.find_last_of("./");
     if (dot == std::string::npos || path[dot] == '/') return false;
-    const std::string pattern = "*" + path.substr(dot) + ";";
+    const std::string pattern = '*' + path.substr(dot) + ';';
     return std::ranges::any_of(request.types, [&](const auto& type) {
         return strcasestr((type.second + ";").c_str(), pattern.c_str()) != nullptr;
     });

@@ -71,7 +71,7 @@ TEST(FixedString, WritesNumbers) {
     EXPECT_EQ(text.clear().append_uint(255, 16), "FF");
     const unsigned char bytes[] = {0x12, 0x34};
     EXPECT_EQ(text.clear().append_hex_binary(bytes, 2), "3412");
-    EXPECT_EQ(text.clear() << reinterpret_cast<const void*>(0x7FFE12345678), "(*00007FFE12345678)");
+    EXPECT_EQ(KCFixedString<31>() << reinterpret_cast<const void*>(0x7FFE12345678), "(*00007FFE12345678)");
 }
 
 TEST(FixedString, JoinsOtherKindsOfText) {

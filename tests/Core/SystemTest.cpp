@@ -201,12 +201,15 @@ TEST_F(KeyboardViewer, AViewAboveThePaneStays) {
 }
 
 TEST_F(KeyboardViewer, WaitsEndAfterASecond) {
+    static int64_t s_Now = 0; // each look at the clock takes a tenth of a second
+    platform::set_clock([] { return s_Now += 100'000'000; });
     SetPane({});
     EXPECT_EQ(RunKeyboardViewer(params), eMemNullPointer); // the pane never comes
     platform::set_input_pane(nullptr);
     EXPECT_EQ(RunKeyboardViewer(params), eAppReturnedError);
     platform::destroy_window(keyboard);
     EXPECT_EQ(RunKeyboardViewer(params), eMemNullPointer);
+    platform::set_clock(nullptr);
 }
 
 TEST_F(KeyboardViewer, TheKeyboardProgramIsStartedAndEnded) {

@@ -79,6 +79,8 @@ TEST(Utf8, ShortensNames) {
     EXPECT_EQ(ShortName(4, "Echo Delay"), "Ecly");
     EXPECT_EQ(ShortName(10, "Short"), "Short");
     EXPECT_EQ(ShortName(3, "\xC3\xA9\xC3\xA9\xC3\xA9\xC3\xA9\xC3\xA9"), "\xC3\xA9\xC3\xA9\xC3\xA9");
+    EXPECT_EQ(ShortName(3, "A\xC3\xA9\xE2\x82\xAC\xE2\x82\xAC"), "A\xE2\x82\xAC\xE2\x82\xAC")
+        << "whole characters";
     EXPECT_EQ(ShortName(0, "abc"), "");
     std::string name = "Short";
     FormatFixedName(10, name);

@@ -102,12 +102,14 @@ TEST_F(Files, AWholeFileIsReplacedOrLeftAlone) {
     stat((folder / "a").c_str(), &status);
     EXPECT_EQ(status.st_mode & 0777, 0640u);
 
+    EXPECT_TRUE(write_file((folder / std::string(255, 'n')).c_str(), "the longest name"));
+
     EXPECT_FALSE(write_file((folder / "none/a").c_str(), "two"));
     EXPECT_FALSE(write_file(folder.Text().c_str(), "two"));
     EXPECT_TRUE(read_file("/proc/self/stat", text) && !text.empty()); // says that it has no bytes
     size_t count = 0;
     for (auto& entry : std::filesystem::directory_iterator(folder.Text())) count += !entry.path().empty();
-    EXPECT_EQ(count, 2u); // nothing is left beside them
+    EXPECT_EQ(count, 3u); // nothing is left beside them
 }
 
 std::string Where(folder which) {
@@ -128,12 +130,16 @@ TEST_F(Files, StandardFoldersFollowTheUsersSettings) {
 }
 
 TEST_F(Files, SharedCodeNeverComesFromAFolderThatEverybodyWrites) {
-    folder.Write("open/x", "");
+    folder.Write("open/Kelvo Audio/x", "");
     folder.Write("kept/x", "");
     chmod((folder / "open").c_str(), 0777);
     ScopedEnvironment root("KELVO_PLATFORM_ROOT", nullptr),
         data("XDG_DATA_DIRS", ("relative:" + folder / "open:" + folder / "kept/:/usr/share").c_str());
     EXPECT_EQ(Where(folder::machine_data), folder / "kept");
+    folder.Write("later/Kelvo Audio/x", "");
+    ScopedEnvironment session("XDG_DATA_DIRS",
+                              (folder / "open:" + folder / "kept:" + folder / "later").c_str());
+    EXPECT_EQ(Where(folder::machine_data), folder / "later") << "where our modules were installed";
 }
 
 TEST_F(Files, OneRootMovesAllStandardFolders) {
