@@ -61,7 +61,7 @@ KELVO_API void WriteLog(int level, const char* file, int line, const char* funct
 #define KELVO_LOG(level, function, message)                                                                  \
     (kvKelvoV13_1_0_186::IsLogEnabled(level)                                                                 \
          ? kvKelvoV13_1_0_186::WriteLog(level, __FILE__, __LINE__, function,                                 \
-                                        kvKelvoV13_1_0_186::KCFixedString<2047>().clear() << message)        \
+                                        kvKelvoV13_1_0_186::KCFixedString<2047>() << message)                \
          : void())
 
 /// The logger of the process as this library sees it; never null. Hosts export the same name.
