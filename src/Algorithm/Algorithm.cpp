@@ -1,5 +1,6 @@
 #include "Algorithm/Algorithm.h"
 
+#include "Algorithm/KeyValueStore.h"
 #include "Algorithm/PluginCommunication.h"
 #include "Core/Random.h"
 #include "Resources/ResourceManager.h"
@@ -9,7 +10,8 @@
 using namespace KPAPI_PROCESS_MEMORY;
 
 cALGORITHM::cALGORITHM(const KelvoComponentInfo& info, KTResContainerType*& container)
-    : RM::KCResContainerUser(container), m_ShellListener(*this), m_CD(info) {
+    : RM::KCResContainerUser(container), m_ShellListener(*this), m_CD(info),
+      m_Values(std::make_unique<KCKeyValue>()) {
     m_AlgLock.init();
     m_MeterManager.FinishCreate(this);
     ResetAllmembers();
@@ -59,6 +61,7 @@ void cALGORITHM::ResetAllmembers() {
     m_MemOperations = {};
     KURand(std::time(nullptr));
     m_SkinNames.clear();
+    m_ExtraParamActions.clear();
     m_TimeCode = {};
     m_UndoType = eUndoParams;
     m_UndoLevel = 32;
@@ -143,10 +146,10 @@ KTBuffers* cALGORITHM::InitAlg(bool sendInit) {
 }
 
 KTBuffers* cALGORITHM::UpdateAlg() {
-    ++m_NumUpdateAlgCalls;
     KTBuffers* chain = nullptr;
     {
         const KCAlgorithmLocker lock(*this);
+        ++m_NumUpdateAlgCalls;
         chain = UpdateAlgSelf();
         ChangeSideChainActive(m_SideChainActive);
         if (m_LinkGroups) m_LinkGroups->AtUpdateAlg();

@@ -9,7 +9,6 @@
 
 #include "Algorithm/AlgorithmHooks.h"
 #include "Algorithm/AlgorithmListener.h"
-#include "Algorithm/KeyValueStore.h"
 #include "Algorithm/MeterManager.h"
 #include "Algorithm/MusicInfo.h"
 #include "Algorithm/NativeProcess.h"
@@ -24,12 +23,15 @@
 #include "Scanner/ComponentInfo.h"
 
 #include <atomic>
+#include <functional>
+#include <iosfwd>
+#include <map>
 #include <memory>
-#include <sstream>
 #include <utility>
 
 namespace kvKelvoV13_1_0_186 {
 
+class KCKeyValue;
 class KCResKey;
 struct cmplx;
 
@@ -270,15 +272,14 @@ public:
     void DumpAnExternalToScreen(int external, unsigned first, int count, std::ostringstream& text);
     void DumpDSP(int which);
 
-    // ---- Named values (AlgorithmValues.cpp) ----
+    // ---- Named values (AlgorithmValues.cpp). One that is set by pointer or function is read anew each time
+    // ----
 
 #define KELVO_PLUGIN_VALUE(T)                                                                                \
-    void SetPluginValue_##T(const char* key, T value) { m_Values.Set(key, value); }                          \
-    void SetPluginValue_##T##_ptr(const char* key, T* value) { m_Values.Set(key, value); }                   \
-    void SetPluginValue_##T##_func(const char* key, std::function<T()> value) {                              \
-        m_Values.Set(key, std::move(value));                                                                 \
-    }                                                                                                        \
-    T GetPluginValue_##T(const char* key, T defaultValue) const { return m_Values.Get(key, defaultValue); }
+    void SetPluginValue_##T(const char* key, T value);                                                       \
+    void SetPluginValue_##T##_ptr(const char* key, T* value);                                                \
+    void SetPluginValue_##T##_func(const char* key, std::function<T()> value);                               \
+    T GetPluginValue_##T(const char* key, T defaultValue) const;
     KELVO_PLUGIN_VALUE(bool)
     KELVO_PLUGIN_VALUE(double)
     KELVO_PLUGIN_VALUE(float)
@@ -287,17 +288,11 @@ public:
     KELVO_PLUGIN_VALUE(uint32_t)
     KELVO_PLUGIN_VALUE(uint64_t)
 #undef KELVO_PLUGIN_VALUE
-    void SetPluginValue_c_str(const char* key, const char* text) { m_Values.SetText(key, text); }
-    const char* GetPluginValue_c_str(const char* key, const char* defaultText) {
-        return m_Values.GetText(key, defaultText);
-    }
-    bool HasPluginValue(const char* key) const { return m_Values.Has(key); }
-    bool GetPluginValueStrFromKeyValue(const char* key, KCFixedStringBase& text) {
-        return m_Values.GetText(key, text);
-    }
-    bool GetPluginValueBinaryFromKeyValue(const char* key, void* buffer, size_t size) {
-        return m_Values.GetBinary(key, buffer, size);
-    }
+    void SetPluginValue_c_str(const char* key, const char* text);
+    const char* GetPluginValue_c_str(const char* key, const char* defaultText);
+    bool HasPluginValue(const char* key) const;
+    bool GetPluginValueStrFromKeyValue(const char* key, KCFixedStringBase& text);
+    bool GetPluginValueBinaryFromKeyValue(const char* key, void* buffer, size_t size);
     int SetPluginValueBinary(const char* key, const void* data, size_t size);
     int GetPluginValueBinary(const char* key, void* buffer, size_t size);
     int GetAllPluginValues(Utils::KCStMemObj& out);
@@ -505,6 +500,10 @@ protected:
     int ReadParametersXML(const XML::CXMLElement& root, KTDisplayFunctions&, KTScaleFunctions&,
                           KTMouseDeltaFunctions&, KTDrawClasses&, KTExtensionClasses&);
     size_t PreCalcNumParamsFromXML(const XML::CXMLElement& root) const;
+    /// Both keep presets from setting what only the host may set: the first in the preset itself, the second
+    /// for the parameters that are newer than it.
+    void IgnoreHostOnlyParams(Preset::CPresetInfo*);
+    void IgnoreHostOnlyExtraParams(Preset::CPresetInfo*);
     int PrepareDisplayFunctionsMap(KTDisplayFunctions&);
     int PrepareDrawClassFactoryMap(KTDrawClasses&);
     int PrepareParamExtensionFactoryMap(KTExtensionClasses&);
@@ -578,7 +577,7 @@ private:
     KTExecCallBack m_AutoCallBack = nullptr;
     int64_t m_AutoRefcon = 0;
     int32_t m_SideChainChannel = 0;
-    bool m_ProcessActive = false;
+    TRelaxed<bool> m_ProcessActive = false; ///< meters are read on a thread of the host
     bool m_ResizeInProgress = false;
     KCFourCC m_DSPType;
     int32_t m_SampleRate = 44100;
@@ -623,6 +622,8 @@ private:
     /// Never moves once the list is read: display functions keep addresses of parameters.
     std::vector<sCONTROL_PARAM> m_Params;
     std::map<KCFixedString<127>, KSParamArrayInfo> m_ParamArrays;
+    /// `Preset::KEValueMarker` of the parameters that the preset under way doesn't cover, the last ones.
+    std::vector<uint32_t> m_ExtraParamActions;
     KTDrawClasses m_DrawClasses;
     KTExtensionClasses m_ExtensionClasses;
 
@@ -646,7 +647,7 @@ private:
 
     KIRuntimeReporter* m_Reporter = nullptr;
     KIExportItems* m_ExportItems = nullptr;
-    KCKeyValue m_Values;
+    const std::unique_ptr<KCKeyValue> m_Values;
     KCFixedString<1023> m_DataFolderPath; ///< the whole of what the value store may cut
     uint64_t m_NumDoIdleCalls = 0, m_NumUpdateAlgCalls = 0, m_NumInitDataCalls = 0;
 };

@@ -3,7 +3,6 @@
 #include "Core/Threads.h"
 
 #include <algorithm>
-#include <cstring>
 
 using namespace KPAPI_PROCESS_MEMORY;
 using namespace ProcessMemory;
@@ -74,7 +73,7 @@ int cALGORITHM::SendFreeAndSplitIntoSmallBuffers(int memorySpace, int count, sEX
 /// the image doesn't hold is zero.
 void cALGORITHM::CopyFromImages(KTBuffers* buffer, const char* source) const {
     const size_t wanted = size_t(std::max(buffer->m_Size, 0)) * size_t(m_DSPWordSize);
-    size_t held = wanted;
+    size_t held = source ? wanted : 0;
     for (const auto* image :
          {&m_CoefImages[0], &m_CoefImages[1], &m_BypassCoefImages[0], &m_BypassCoefImages[1]}) {
         const char* const end = image->data() + image->size();
@@ -82,8 +81,7 @@ void cALGORITHM::CopyFromImages(KTBuffers* buffer, const char* source) const {
         held = std::min(wanted, size_t(end - source));
         if (source != end) break; // else another image may begin right there
     }
-    std::memcpy(buffer->m_Data, source, held);
-    std::memset(buffer->m_Data + held, 0, wanted - held);
+    std::fill_n(std::copy_n(source, held, buffer->m_Data), wanted - held, char{});
 }
 
 KTBuffers* cALGORITHM::UpdateDSPCoefs(bool send) {

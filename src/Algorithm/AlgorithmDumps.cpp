@@ -7,6 +7,7 @@
 #include <bit>
 #include <cstring>
 #include <limits>
+#include <sstream>
 
 using namespace KPAPI_PROCESS_MEMORY;
 using namespace ProcessMemory;

@@ -1,6 +1,7 @@
 #include "Algorithm/AlgorithmListener.h"
 
 #include "Algorithm/Algorithm.h"
+#include "Presets/PresetInfo.h"
 
 #include <algorithm>
 
@@ -39,6 +40,10 @@ void KCAlgorithmBroadcaster::ActiveSideChainChanged(bool active) {
     Raise([=](KCAlgorithmListener& listener) { listener.ActiveSideChainChanged(active); });
 }
 
+void KCShellAlgorithmListener::PresetLoaded(const Preset::CPresetInfo& info) {
+    const bool isFactory = info.m_Section == Preset::eSectionFactory;
+    Notify(isFactory ? int(info.GetPresetIndex()) : -1, KPAPI_PROCESS_MEMORY::ePresetEventLoaded);
+}
 void KCShellAlgorithmListener::PresetModified(EPluginSetup) {
     Notify(-1, KPAPI_PROCESS_MEMORY::ePresetEventModified);
 }

@@ -55,6 +55,7 @@ private:
 class KELVO_API KCShellAlgorithmListener : public KCAlgorithmListener {
 public:
     explicit KCShellAlgorithmListener(cALGORITHM& algorithm) : m_Algorithm(&algorithm) {}
+    void PresetLoaded(const Preset::CPresetInfo&) override;
     void PresetModified(EPluginSetup) override;
     void ActiveSetupChanged(EPluginSetup) override;
 

@@ -290,10 +290,9 @@ void cALGORITHM::InitDefaultStemFormats() {
 }
 
 int cALGORITHM::ChangeSideChainActive(signed char state) {
-    if (state != -1) {
-        CallHost(eHostSideChain, reinterpret_cast<void*>(intptr_t{state}));
-        if (state >= 0) Broadcaster()->ActiveSideChainChanged(state > 0);
-    }
+    const KCAlgorithmLocker lock(*this);
+    if (state != -1) CallHost(eHostSideChain, reinterpret_cast<void*>(intptr_t{state}));
+    if (state >= 0) Broadcaster()->ActiveSideChainChanged(state > 0);
     m_SideChainActive = state;
     return 0;
 }

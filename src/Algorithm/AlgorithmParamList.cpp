@@ -1,10 +1,13 @@
 #include "Algorithm/Algorithm.h"
 
 #include "Params/ParamXML.h"
+#include "Presets/PresetData.h"
+#include "Presets/PresetInfo.h"
 #include "Scanner/ComponentFilter.h"
 #include "XML/ElementIndex.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -17,13 +20,24 @@ int ArraySize(const CXMLElement& element, bool& isArray) {
     return std::max(size, 1);
 }
 
-const CXMLElement* FindParent(const CXMLElement& root, const CXMLElement& element) {
-    std::string wanted, name;
-    if (!element.GetAttrib("Parent", wanted)) return nullptr;
-    for (const CXMLElement* child : root.m_SubElements)
-        if (child->GetAttrib("Name", name) && name == wanted) return child;
-    return nullptr;
-}
+/// Finds the elements that others name as their parents.
+class KCParents {
+public:
+    explicit KCParents(const CXMLElement& root) {
+        std::string name;
+        for (const CXMLElement* child : root.m_SubElements)
+            if (child->GetAttrib("Name", name)) m_Elements.try_emplace(name, child); // the first one counts
+    }
+    const CXMLElement* Find(const CXMLElement& element) const {
+        std::string name;
+        if (!element.GetAttrib("Parent", name)) return nullptr;
+        const auto parent = m_Elements.find(name);
+        return parent == m_Elements.end() ? nullptr : parent->second;
+    }
+
+private:
+    std::unordered_map<std::string, const CXMLElement*> m_Elements;
+};
 
 } // namespace
 
@@ -71,9 +85,10 @@ int cALGORITHM::ReadParametersXML(const CXMLElement& root, KTDisplayFunctions& d
     const size_t before = m_Params.size();
     m_Params.reserve(before + PreCalcNumParamsFromXML(list));
 
+    const KCParents parents(list);
     for (const CXMLElement* element : list.m_SubElements) {
         if (element->m_Name != "Parameter") continue;
-        const CXMLElement* parent = FindParent(list, *element);
+        const CXMLElement* parent = parents.Find(*element);
         bool isArray = false;
         const int count = ArraySize(*element, isArray);
         for (int i = 0; i < count; ++i) {
@@ -90,4 +105,28 @@ int cALGORITHM::ReadParametersXML(const CXMLElement& root, KTDisplayFunctions& d
         }
     }
     return before == 0 ? 0 : eGenericErr;
+}
+
+// ---- Presets and the parameters that only the host may set ----
+
+void cALGORITHM::IgnoreHostOnlyParams(Preset::CPresetInfo* preset) {
+    if (preset->IsLoadedFromHostOrDefaultPreset()) return;
+    for (Preset::sPresetData* setup : preset->GetPresetDataVec()) {
+        const size_t count =
+            std::min({m_Params.size(), setup->GetNumParametersData(), setup->m_ValueMarkers.size()});
+        for (size_t id = 0; id < count; ++id)
+            if (m_Params[id].GetFlags().Test(eParamFlagLoadFromHostOnly)) setup->IgnoreParam(id);
+    }
+}
+
+void cALGORITHM::IgnoreHostOnlyExtraParams(Preset::CPresetInfo* preset) {
+    size_t covered = m_Params.size();
+    for (const Preset::sPresetData* setup : preset->GetPresetDataVec())
+        if (const size_t count = setup->GetNumParametersData()) covered = std::min(covered, count);
+    m_ExtraParamActions.clear();
+    for (size_t id = covered; id < m_Params.size(); ++id) {
+        const bool isProtected =
+            m_Params[id].GetFlags().Test(eParamFlagLoadFromHostOnly) && !preset->IsLoadedFromHost();
+        m_ExtraParamActions.push_back(isProtected ? Preset::eValueIgnore : Preset::eValueReset);
+    }
 }

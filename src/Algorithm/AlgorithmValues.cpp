@@ -1,5 +1,6 @@
 #include "Algorithm/Algorithm.h"
 
+#include "Algorithm/KeyValueStore.h"
 #include "Core/CpuInfo.h"
 #include "Core/MemObj.h"
 
@@ -9,20 +10,50 @@ constexpr int kNoPrimaryGUI = -3521;
 
 } // namespace
 
+#define KELVO_PLUGIN_VALUE(T)                                                                                \
+    void cALGORITHM::SetPluginValue_##T(const char* key, T value) { m_Values->Set(key, value); }             \
+    void cALGORITHM::SetPluginValue_##T##_ptr(const char* key, T* value) { m_Values->Set(key, value); }      \
+    void cALGORITHM::SetPluginValue_##T##_func(const char* key, std::function<T()> value) {                  \
+        m_Values->Set(key, std::move(value));                                                                \
+    }                                                                                                        \
+    T cALGORITHM::GetPluginValue_##T(const char* key, T defaultValue) const {                                \
+        return m_Values->Get(key, defaultValue);                                                             \
+    }
+KELVO_PLUGIN_VALUE(bool)
+KELVO_PLUGIN_VALUE(double)
+KELVO_PLUGIN_VALUE(float)
+KELVO_PLUGIN_VALUE(int32_t)
+KELVO_PLUGIN_VALUE(int64_t)
+KELVO_PLUGIN_VALUE(uint32_t)
+KELVO_PLUGIN_VALUE(uint64_t)
+#undef KELVO_PLUGIN_VALUE
+
+void cALGORITHM::SetPluginValue_c_str(const char* key, const char* text) { m_Values->SetText(key, text); }
+const char* cALGORITHM::GetPluginValue_c_str(const char* key, const char* defaultText) {
+    return m_Values->GetText(key, defaultText);
+}
+bool cALGORITHM::HasPluginValue(const char* key) const { return m_Values->Has(key); }
+bool cALGORITHM::GetPluginValueStrFromKeyValue(const char* key, KCFixedStringBase& text) {
+    return m_Values->GetText(key, text);
+}
+bool cALGORITHM::GetPluginValueBinaryFromKeyValue(const char* key, void* buffer, size_t size) {
+    return m_Values->GetBinary(key, buffer, size);
+}
+
 int cALGORITHM::SetPluginValueBinary(const char* key, const void* data, size_t size) {
     if (!data) return eMemNullPointer;
     if (m_ExportItems && m_ExportItems->is_item_supported(key))
         return m_ExportItems->set_value_binary(key, data, size);
-    return m_Values.SetBinary(key, data, size);
+    return m_Values->SetBinary(key, data, size);
 }
 
 int cALGORITHM::GetPluginValueBinary(const char* key, void* buffer, size_t size) {
-    if (m_Values.GetBinary(key, buffer, size)) return buffer ? 0 : eMemNullPointer;
+    if (m_Values->GetBinary(key, buffer, size)) return buffer ? 0 : eMemNullPointer;
     return m_ExportItems ? m_ExportItems->get_value_binary(key, buffer, size) : eGenericErr;
 }
 
 int cALGORITHM::GetAllPluginValues(Utils::KCStMemObj& out) {
-    const std::string values = m_Values.GetAll();
+    const std::string values = m_Values->GetAll();
     return out.Assign(values.data(), values.size());
 }
 

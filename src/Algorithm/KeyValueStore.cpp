@@ -49,6 +49,15 @@ template <class To, class From> To Convert(From value) {
     }
 }
 
+template <class T> int CopyBytes(T& value, const void* bytes, size_t size) {
+    if (size < sizeof(T)) return -1;
+    if constexpr (std::is_same_v<T, bool>)
+        value = *static_cast<const char*>(bytes) != 0;
+    else
+        std::memcpy(&value, bytes, sizeof(T));
+    return 0;
+}
+
 template <class Plain> void AppendText(const Plain& plain, KCFixedStringBase& text) {
     std::visit(
         [&]<class T>(const T& value) {
@@ -206,11 +215,9 @@ int KCKeyValue::SetBinary(const char* key, const void* data, size_t size) {
     return std::visit(
         [&]<class T>(T& value) {
             if constexpr (IsNumber<T>) {
-                if (size < sizeof(T)) return -1;
-                std::memcpy(&value, data, sizeof(T));
+                return CopyBytes(value, data, size);
             } else if constexpr (std::is_pointer_v<T>) {
-                if (size < sizeof(*value)) return -1;
-                std::memcpy(value, data, sizeof(*value));
+                return CopyBytes(*value, data, size);
             } else if constexpr (std::is_same_v<T, KSText>) {
                 entry.m_Text.clear().append(static_cast<const char*>(data), size);
             }

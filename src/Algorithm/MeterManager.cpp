@@ -101,11 +101,11 @@ int KCMeterManager::ResetClip(unsigned index) {
 
 void KCMeterManager::ResetAllPeak() {
     for (const sMeter& meter : m_Meters) meter.m_Meter->ResetPeak();
-    m_AutoTrimValue = 0;
+    m_AutoTrimValue = 0.0;
 }
 void KCMeterManager::ResetAllValue() {
     for (const sMeter& meter : m_Meters) meter.m_Meter->ResetValue();
-    m_AutoTrimValue = 0;
+    m_AutoTrimValue = 0.0;
 }
 void KCMeterManager::ResetAllClip() {
     for (const sMeter& meter : m_Meters)
@@ -148,7 +148,7 @@ int KCMeterManager::AutoTrimRegister(unsigned index, double rangeDb) {
 
 int KCMeterManager::AutoTrimExecute() {
     if (m_AutoTrimValue == 0) return 0;
-    m_AutoTrimValue -= 0.1;
+    m_AutoTrimValue = m_AutoTrimValue - 0.1;
     if (m_Listener) m_Listener->OnAutoTrimExecuted();
     m_AutoTrimExecuted = true;
     return 0;

@@ -78,8 +78,8 @@ private:
     void FinishAutoTrim();
 
     std::vector<sMeter> m_Meters;
-    double m_AutoTrimValue = 0;
-    bool m_AutoTrimExecuted = false;
+    TRelaxed<double> m_AutoTrimValue = 0.0; ///< shown by one thread, reset by the one that reads
+    TRelaxed<bool> m_AutoTrimExecuted = false;
     Listener* m_Listener = nullptr;
     uint64_t m_Revision = 1;
 };

@@ -39,7 +39,10 @@ MessageData::MessageData(cALGORITHM* to, const KCFourCC& type, KCCommandExecuter
 
 MessageData::MessageData(const MessageData& other)
     : MessageData(other.receiver, other.messageType, other.executer, other.data.get(), other.size,
-                  other.lockAlg) {}
+                  other.lockAlg) {
+    registration = other.registration;
+    refusals = other.refusals;
+}
 
 MessageData& MessageData::operator=(const MessageData& other) { return *this = MessageData(other); }
 
@@ -61,47 +64,27 @@ int MessageData::execute() {
 
 // ---- The worker ----
 
-/// Works off the queue until it is stopped. A refused message ends the pass: the next try follows the pause.
-class KCPluginCommunicationManager::KCWorker {
+/// Works off the queue until it is destroyed. A refused message ends the pass: the next try follows the
+/// pause.
+class KCPluginCommunicationManager::KCIdleQueueRunner {
 public:
-    explicit KCWorker(KCPluginCommunicationManager& manager) : m_Thread([this, &manager] { Run(manager); }) {}
-    ~KCWorker() {
-        RequestStop();
-        if (IsOwnThread())
-            m_Thread.detach(); // a receiver removed itself; the loop ends when it returns
-        else
-            m_Thread.join();
+    explicit KCIdleQueueRunner(KCPluginCommunicationManager& manager)
+        : m_Thread([&manager](const std::stop_token& stop) {
+              std::mutex mutex;
+              std::condition_variable_any pause;
+              for (std::unique_lock lock(mutex); !stop.stop_requested();) {
+                  manager.WorkOffQueue(stop);
+                  pause.wait_for(lock, stop, kPause, [] { return false; });
+              }
+          }) {}
+    ~KCIdleQueueRunner() {
+        if (m_Thread.get_id() != std::this_thread::get_id()) return; // stops the thread and awaits it
+        m_Thread.request_stop();
+        m_Thread.detach(); // a receiver removed itself: the thread ends when the receiver returns
     }
-
-    void RequestStop() {
-        {
-            const std::lock_guard lock(m_State->m_Mutex);
-            m_State->m_Stopped = true;
-        }
-        m_State->m_Changed.notify_all();
-    }
-    bool IsOwnThread() const { return m_Thread.get_id() == std::this_thread::get_id(); }
 
 private:
-    struct KSState {
-        std::mutex m_Mutex;
-        std::condition_variable m_Changed;
-        bool m_Stopped = false;
-    };
-
-    void Run(KCPluginCommunicationManager& manager) {
-        const std::shared_ptr<KSState> state = m_State; // outlives this object when it detaches
-        std::unique_lock lock(state->m_Mutex);
-        while (!state->m_Stopped) {
-            lock.unlock();
-            manager.WorkOffQueue();
-            lock.lock();
-            state->m_Changed.wait_for(lock, kPause, [&] { return state->m_Stopped; });
-        }
-    }
-
-    std::shared_ptr<KSState> m_State = std::make_shared<KSState>();
-    std::thread m_Thread;
+    std::jthread m_Thread;
 };
 
 // ---- The manager ----
@@ -117,14 +100,14 @@ KCPluginCommunicationManager& KCPluginCommunicationManager::Get() {
 int KCPluginCommunicationManager::Init() {
     const std::lock_guard lock(m_Lock);
     m_IsInitialised = true;
-    return StartWorker();
+    return StartRunner();
 }
 
 /// Without listeners there is nobody to end it.
-int KCPluginCommunicationManager::StartWorker() {
-    if (!m_IsInitialised || m_Worker || m_Listeners.empty()) return 0;
+int KCPluginCommunicationManager::StartRunner() {
+    if (!m_IsInitialised || m_Runner || m_Listeners.empty()) return 0;
     try {
-        m_Worker = std::make_unique<KCWorker>(*this);
+        m_Runner = std::make_unique<KCIdleQueueRunner>(*this);
     } catch (const std::exception&) {
         return eSomeThingNotInitailzed;
     }
@@ -132,63 +115,64 @@ int KCPluginCommunicationManager::StartWorker() {
 }
 
 void KCPluginCommunicationManager::Clean() {
-    std::unique_ptr<KCWorker> worker;
-    {
-        const std::lock_guard lock(m_Lock);
-        m_IsInitialised = false;
-        worker = std::move(m_Worker);
-    }
-    // The worker may be waiting for the manager's lock: its end is awaited without it.
+    std::unique_ptr<KCIdleQueueRunner> runner; // ends without the lock, for which it may be waiting
+    const std::lock_guard lock(m_Lock);
+    m_IsInitialised = false;
+    runner = std::move(m_Runner);
 }
 
 void KCPluginCommunicationManager::RegisterMessageListener(cALGORITHM* listener) {
     const std::lock_guard lock(m_Lock);
-    if (listener) m_Listeners.insert(listener);
-    StartWorker();
+    if (listener && m_Listeners.try_emplace(listener, m_NumRegistrations + 1).second) ++m_NumRegistrations;
+    StartRunner();
 }
 
 void KCPluginCommunicationManager::UnregisterMessageListener(cALGORITHM* listener) {
-    {
-        const std::lock_guard lock(m_Lock);
-        if (m_Listeners.erase(listener) == 0 || !m_Listeners.empty()) return;
-    }
-    Clean();
+    std::unique_ptr<KCIdleQueueRunner> runner; // as in Clean
+    const std::lock_guard lock(m_Lock);
+    if (m_Listeners.erase(listener) == 0 || !m_Listeners.empty()) return;
+    m_IsInitialised = false;
+    runner = std::move(m_Runner);
 }
 
-std::vector<cALGORITHM*> KCPluginCommunicationManager::FindReceivers(const cALGORITHM* sender,
-                                                                     const KCFourCC& targetType,
-                                                                     bool includeSender) const {
-    std::vector<cALGORITHM*> receivers;
-    for (cALGORITHM* listener : m_Listeners)
-        if ((includeSender || listener != sender) && IsMeant(*listener, targetType))
-            receivers.push_back(listener);
-    return receivers;
+std::vector<MessageData> KCPluginCommunicationManager::Address(const MessageData& message,
+                                                               const cALGORITHM* sender,
+                                                               const KCFourCC& targetType) const {
+    std::vector<MessageData> messages;
+    for (const auto& [listener, registration] : m_Listeners) {
+        if (listener == sender || !IsMeant(*listener, targetType)) continue;
+        MessageData& addressed = messages.emplace_back(message);
+        addressed.receiver = listener;
+        addressed.registration = registration;
+    }
+    return messages;
 }
 
 void KCPluginCommunicationManager::SendMessageToInstances(const cALGORITHM* sender,
                                                           const KCFourCC& targetType,
                                                           const KCFourCC& messageType, const char* data,
                                                           int size, bool includeSender) {
+    const MessageData message(nullptr, messageType, this, data, size, false);
     const std::lock_guard lock(m_Lock);
-    for (cALGORITHM* receiver : FindReceivers(sender, targetType, includeSender))
-        m_Queue.TryAddCommand(MessageData(receiver, messageType, this, data, size, false));
+    for (const MessageData& addressed : Address(message, includeSender ? nullptr : sender, targetType))
+        m_Queue.TryAddCommand(addressed);
 }
 
 void KCPluginCommunicationManager::SendSyncMessageToInstances(const cALGORITHM* sender,
                                                               const KCFourCC& targetType,
                                                               const KCFourCC& messageType, const char* data,
                                                               int size, bool lockAlg) {
+    const MessageData message(nullptr, messageType, this, data, size, lockAlg);
     std::unique_lock lock(m_Lock);
-    const std::vector<cALGORITHM*> receivers = FindReceivers(sender, targetType, false);
+    std::vector<MessageData> messages = Address(message, sender, targetType);
     lock.unlock();
-    for (cALGORITHM* receiver : receivers) {
-        MessageData message(receiver, messageType, this, data, size, lockAlg);
-        message.execute();
-    }
+    for (MessageData& addressed : messages) addressed.execute();
 }
 
-void KCPluginCommunicationManager::WorkOffQueue() {
-    while (!m_Queue.IsEmpty() && m_Queue.ExecuteNext()) {
+void KCPluginCommunicationManager::WorkOffQueue(const std::stop_token& stop) {
+    // A runner that was stopped inside a receiver may still be there when the next one begins.
+    const std::unique_lock consumer(m_ConsumerLock, std::try_to_lock);
+    while (consumer && !stop.stop_requested() && !m_Queue.IsEmpty() && m_Queue.ExecuteNext()) {
     }
 }
 
@@ -199,7 +183,10 @@ int KCPluginCommunicationManager::ExecuteMessage(MessageData& message) {
             // A listener can't go while the manager's lock is held, nor later while its own is: whoever takes
             // it out of the list waits for that one before it is destroyed.
             const std::lock_guard lock(m_Lock);
-            if (!m_Listeners.contains(message.receiver)) return 0;
+            const auto listener = m_Listeners.find(message.receiver);
+            if (listener == m_Listeners.end()) return 0;
+            // Another instance may have come to the same address since.
+            if (message.registration && message.registration != listener->second) return 0;
             if (message.receiver->TryLockAlg()) break;
         }
         if (!message.lockAlg || std::chrono::steady_clock::now() >= end) return eFailedToLockAlg;

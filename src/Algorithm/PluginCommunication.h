@@ -7,7 +7,8 @@
 
 #include <memory>
 #include <mutex>
-#include <unordered_set>
+#include <stop_token>
+#include <unordered_map>
 #include <vector>
 
 class cALGORITHM;
@@ -42,8 +43,9 @@ struct KELVO_API MessageData {
     KCCommandExecuterInterface* executer = nullptr;
     std::unique_ptr<char[]> data;
     int32_t size = 0;
-    bool lockAlg = false; ///< wait for the receiver's lock
-    int refusals = 0;     ///< so often was the message offered in vain
+    bool lockAlg = false;      ///< wait for the receiver's lock
+    uint64_t registration = 0; ///< of the receiver as a listener; 0: whichever holds
+    int refusals = 0;          ///< so often was the message offered in vain
 };
 
 /// The instances that listen. Sends at once on the caller's thread, or through a queue that a thread of its
@@ -72,19 +74,22 @@ public:
     int ExecuteMessage(MessageData& message) override;
 
 private:
-    class KCWorker;
+    class KCIdleQueueRunner;
 
     KCPluginCommunicationManager();
-    int StartWorker();
-    void WorkOffQueue();
-    std::vector<cALGORITHM*> FindReceivers(const cALGORITHM* sender, const KCFourCC& targetType,
-                                           bool includeSender) const;
+    int StartRunner();
+    void WorkOffQueue(const std::stop_token&);
+    /// A copy of the message for each listener that is meant, but the sender.
+    std::vector<MessageData> Address(const MessageData& message, const cALGORITHM* sender,
+                                     const KCFourCC& targetType) const;
 
-    std::recursive_mutex m_Lock; ///< taken before an instance's lock is tried; no receiver runs under it
+    std::mutex m_Lock; ///< taken before an instance's lock is tried; no receiver runs under it
     kvThread::KCIdleCommandQueue<MessageData, 1024, 1> m_Queue;
-    std::unordered_set<cALGORITHM*> m_Listeners;
+    std::mutex m_ConsumerLock;                             ///< held by the runner that takes from the queue
+    std::unordered_map<cALGORITHM*, uint64_t> m_Listeners; ///< with the number of their registration
+    uint64_t m_NumRegistrations = 0;
     bool m_IsInitialised = false;
-    std::unique_ptr<KCWorker> m_Worker;
+    std::unique_ptr<KCIdleQueueRunner> m_Runner;
 };
 
 } // namespace kvKelvoV13_1_0_186

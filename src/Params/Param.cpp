@@ -8,16 +8,10 @@
 namespace kvKelvoV13_1_0_186 {
 
 sCONTROL_PARAM::sCONTROL_PARAM() { ResetMembers(); }
-sCONTROL_PARAM::sCONTROL_PARAM(const sCONTROL_PARAM& other) : KCParam_Base(other) {
-    ResetMembers();
-    copy_members(other);
-}
+sCONTROL_PARAM::sCONTROL_PARAM(const sCONTROL_PARAM& other) : sCONTROL_PARAM() { copy_members(other); }
 sCONTROL_PARAM::sCONTROL_PARAM(sCONTROL_PARAM&&) noexcept = default;
 sCONTROL_PARAM& sCONTROL_PARAM::operator=(const sCONTROL_PARAM& other) {
-    if (this != &other) {
-        KCParam_Base::operator=(other);
-        copy_members(other);
-    }
+    if (this != &other) copy_members(other);
     return *this;
 }
 sCONTROL_PARAM& sCONTROL_PARAM::operator=(sCONTROL_PARAM&&) noexcept = default;
