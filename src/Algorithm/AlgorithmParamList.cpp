@@ -83,7 +83,11 @@ int cALGORITHM::ReadParametersXML(const CXMLElement& root, KTDisplayFunctions& d
                              drawClasses, extensionClasses);
     // No parameter moves while the list is read: display functions keep addresses.
     const size_t before = m_Params.size();
-    m_Params.reserve(before + PreCalcNumParamsFromXML(list));
+    try {
+        m_Params.reserve(before + PreCalcNumParamsFromXML(list));
+    } catch (const std::exception&) { // an array of a size that can only be a mistake
+        return eMemOutOfMemory;
+    }
 
     const KCParents parents(list);
     for (const CXMLElement* element : list.m_SubElements) {

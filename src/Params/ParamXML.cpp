@@ -69,9 +69,9 @@ void ReadTypedNumber(const CXMLElement& element, double& value, KCFixedStringBas
     value = Number(element);
 }
 
-/// With all digits that it takes to read the same number back.
+/// With six significant digits: what a scale computes back to is never quite what was read.
 CXMLElement* AddNumber(CXMLElement* parent, const char* name, double value) {
-    return parent->push_sub_element(new CXMLElement(name, FormatShortest(value).c_str()));
+    return parent->push_sub_element(new CXMLElement(name, value, std::dec));
 }
 
 void WriteTypedNumber(CXMLElement* parent, const char* name, double value, const KCFixedStringBase& type) {

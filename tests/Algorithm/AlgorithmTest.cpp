@@ -1,5 +1,6 @@
 #include "Algorithm/Algorithm.h"
 
+#include "Presets/PresetInfo.h"
 #include "support/TestPlugin.h"
 
 #include <gmock/gmock.h>
@@ -97,6 +98,25 @@ TEST(Algorithm, InitAlgSendsOnlyWhenAsked) {
     instance.host.Forget();
     EXPECT_EQ(plugin.InitAlg(true), nullptr);
     EXPECT_THAT(instance.host.Operations(), ElementsAre(5, 1, 4));
+}
+
+TEST(Algorithm, TheHostHearsOfPresets) {
+    TestInstance instance;
+    instance.Start();
+    std::vector<std::pair<intptr_t, intptr_t>> events;
+    instance.host.onOther = [&](const FakeHost::Entry& entry) {
+        EXPECT_EQ(entry.operation, 36);
+        events.emplace_back(reinterpret_cast<intptr_t>(entry.a), reinterpret_cast<intptr_t>(entry.b));
+    };
+    Preset::CPresetInfo preset;
+    preset.SetPresetIndex(7);
+    preset.m_Section = Preset::eSectionUser;
+    instance.plugin->Broadcaster()->PresetLoaded(preset);
+    preset.m_Section = Preset::eSectionFactory;
+    instance.plugin->Broadcaster()->PresetLoaded(preset);
+    instance.plugin->Broadcaster()->PresetModified(eSetupA);
+    instance.plugin->Broadcaster()->ActiveSetupChanged(eSetupB);
+    EXPECT_THAT(events, ElementsAre(std::pair(-1, 0), std::pair(7, 0), std::pair(-1, 1), std::pair(-1, 2)));
 }
 
 TEST(Algorithm, ListenersMayLeaveDuringAnEvent) {

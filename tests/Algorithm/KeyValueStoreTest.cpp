@@ -81,6 +81,9 @@ TEST(KeyValueStore, BytesAreCheckedForTheirNumber) {
     EXPECT_EQ(store.Get("number", 0), 1);
     EXPECT_EQ(store.SetBinary("number", &value, 4), 0);
     EXPECT_EQ(store.Get("number", 0), 9);
+    store.Set("flag", false);
+    EXPECT_EQ(store.SetBinary("flag", "\x80", 1), 0);
+    EXPECT_EQ(store.Get("flag", 0), 1);
     EXPECT_EQ(store.SetBinary("text", "xyz", 2), 0);
     EXPECT_STREQ(store.GetText("text", ""), "xy");
     EXPECT_EQ(store.SetBinary("new", &value, 4), 0);

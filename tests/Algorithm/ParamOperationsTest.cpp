@@ -1,5 +1,8 @@
 #include "GraphicStream/GraphData.h"
+#include "Presets/PresetData.h"
+#include "Presets/PresetInfo.h"
 #include "XML/Element.h"
+#include "support/AllocationCount.h"
 #include "support/TestPlugin.h"
 
 #include <cmath>
@@ -27,6 +30,7 @@ TEST(ParamOperations, AListMakesArraysInheritsAndLeavesOutOtherSystems) {
       <Template Name="Base"><Units>dB</Units></Template>
       <Parameter Name="Band" ParamArraySize="3" Parent="Base"/>
       <Parameter Name="Old" OS="Mac"/>
+      <Template Name="Base"><Units>Hz</Units></Template>
       <Parameter Name="Gain" ParamArraySize="0"/></Params>)");
     instance.Start();
     std::vector<std::string> names;
@@ -85,6 +89,56 @@ TEST(ParamOperations, UpdateParamStateRunsOnlyWhatIsNeeded) {
     EXPECT_EQ((*plugin.GetParamVector())[3].dRealWorld[eSetupB], 5);
     EXPECT_EQ(modified.count, 1);
     plugin.Broadcaster()->remove(&modified);
+}
+
+TEST(ParamOperations, AChangeAllocatesNothingOfItsOwn) {
+    TestInstance instance("<P>" + Param("Gain", kLinear.c_str()) + "</P>");
+    instance.Start(1);
+    TestPlugin& plugin = *instance.plugin;
+    plugin.updated.reserve(8);
+    plugin.notified.reserve(8);
+    const KTExecCallBack reuseOneBuffer = [](int operation, int64_t, void* a, void*, void* c) {
+        static FakeHost::Buffer buffer;
+        static char word[4];
+        if (operation != KPAPI_PROCESS_MEMORY::eHostAllocate) return -1;
+        buffer = *static_cast<FakeHost::Buffer*>(a);
+        buffer.m_Data = word;
+        *static_cast<FakeHost::Buffer**>(c) = &buffer;
+        return 0;
+    };
+    plugin.SetExecCallBack(reuseOneBuffer, 0);
+    const int before = allocationCount;
+    KTBuffers* fromState = plugin.UpdateParamRequestState(0, 700);
+    KTBuffers* fromRealWorld = plugin.UpdateParamRequestRealWorld(0, 3);
+    EXPECT_EQ(allocationCount, before);
+    EXPECT_NE(fromState, nullptr);
+    ASSERT_NE(fromRealWorld, nullptr);
+    EXPECT_EQ(*reinterpret_cast<float*>(fromRealWorld->m_Data), 3);
+    plugin.SetExecCallBack(FakeHost::Call, instance.host.Refcon());
+}
+
+TEST(ParamOperations, PresetsLeaveAloneWhatOnlyTheHostSets) {
+    struct Plugin : TestPlugin {
+        using TestPlugin::IgnoreHostOnlyParams;
+        using TestPlugin::TestPlugin;
+    };
+    const char* hostOnly = "<LoadFromHostOnly/>";
+    TestInstance instance("<P>" + Param("A", "", hostOnly) + Param("B", "") + Param("C", "", hostOnly) +
+                          "</P>");
+    Plugin plugin(instance.info, instance.container);
+    ASSERT_EQ(plugin.FinishCreate(), 0);
+    const auto markersAfter = [&](Preset::EPresetSection section) {
+        Preset::CPresetInfo preset;
+        preset.m_Section = section;
+        auto* setup = new Preset::sPresetData;
+        setup->m_NumParametersData = 2; // saved before the third parameter was there
+        setup->m_ValueMarkers.resize(2);
+        preset.SetPresetData(setup);
+        plugin.IgnoreHostOnlyParams(&preset);
+        return setup->m_ValueMarkers;
+    };
+    EXPECT_THAT(markersAfter(Preset::eSectionUser), ElementsAre(Preset::eValueIgnore, Preset::eValueGiven));
+    EXPECT_THAT(markersAfter(Preset::eSectionHostPresetChunk), ElementsAre(0, 0));
 }
 
 TEST(ParamOperations, ADragUpdatesWhenItEnds) {

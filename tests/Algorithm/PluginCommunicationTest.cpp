@@ -75,6 +75,34 @@ TEST_F(PluginCommunication, InstancesMayGoAtAnyTime) {
     EXPECT_EQ(Count(c), 1u);
 }
 
+TEST_F(PluginCommunication, ANewcomerGetsNothingThatWasMeantForAnother) {
+    b.plugin->LockAlg();
+    a.plugin->SendAsyncMessageToInstances("XXXX", "old_", nullptr, 0, false, false);
+    b.plugin->UnregisterAsyncMessageListener(b.plugin.get());
+    b.plugin->RegisterAsyncMessageListener(b.plugin.get());
+    b.plugin->UnLockAlg();
+    a.plugin->SendAsyncMessageToInstances("XXXX", "new_", nullptr, 0, false, false);
+    ASSERT_TRUE(Await([&] { return Count(b) != 0; }));
+    EXPECT_EQ(b.plugin->messages[0].first, KCFourCC("new_"));
+}
+
+TEST_F(PluginCommunication, AReceiverMayStartEverythingAnew) {
+    c.plugin->onMessage = [this] {
+        c.plugin->onMessage = nullptr;
+        for (TestInstance* instance : {&a, &b, &c})
+            instance->plugin->UnregisterAsyncMessageListener(instance->plugin.get());
+        c.plugin->RegisterAsyncMessageListener(c.plugin.get());
+        KCPluginCommunicationManager::Get().Init();
+        a.plugin->SendAsyncMessageToInstances("YYYY", "two_", nullptr, 0, false, false);
+        std::this_thread::sleep_for(50ms); // the new thread begins while the old one is still here
+        return 0;
+    };
+    a.plugin->SendAsyncMessageToInstances("YYYY", "one_", nullptr, 0, false, false);
+    EXPECT_TRUE(Await([&] { return Count(c) == 2; }));
+    std::this_thread::sleep_for(50ms);
+    EXPECT_EQ(Count(c), 2u);
+}
+
 TEST_F(PluginCommunication, SendersThatWaitForEachOtherGoOn) {
     c.plugin->messages.clear();
     const auto send = [](TestInstance& from, const char* to) {

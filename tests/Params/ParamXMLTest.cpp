@@ -93,8 +93,8 @@ TEST_F(ParamXML, LinkGroupsNeedNumbersAndALaw) {
 
 TEST_F(ParamXML, WhatIsWrittenReadsBack) {
     const char* text =
-        R"(<P Name="Gain"><Scale><Minimum>0.123456789</Minimum><Maximum>7</Maximum><Resolution>0.01</Resolution>
-        <ScaleType>linear</ScaleType></Scale><Flags><Drag/><NoDisplay/></Flags><InitialValue Type="RealWorld">2</InitialValue>
+        R"(<P Name="Gain"><Scale><Minimum>0.123456</Minimum><Maximum>7</Maximum><Resolution>0.01</Resolution>
+        <ScaleType>logarithmic</ScaleType></Scale><Flags><Drag/><NoDisplay/></Flags><InitialValue Type="RealWorld">2</InitialValue>
         <Label>G</Label><Units>dB</Units><DisplayFunction>DisplayFloat2</DisplayFunction><ExtensionClass Type="Meter"/>
         <DrawClass Type="GraphData" DataType="double"><DataSize>4</DataSize></DrawClass></P>)";
     const sCONTROL_PARAM first = Read({text});
@@ -103,6 +103,7 @@ TEST_F(ParamXML, WhatIsWrittenReadsBack) {
     XML::CXMLElement written("P");
     writer.WriteToXML(&written);
     EXPECT_EQ(written.SubElement("ResetValue"), nullptr);
+    EXPECT_STREQ(written.SubElement("Scale")->SubElementText("Maximum"), "7");
 
     sCONTROL_PARAM second;
     writer.MembersDefaults();
