@@ -5,14 +5,10 @@
 
 namespace kvKelvoV13_1_0_186 {
 
-void KCOnTheFlySRC::SumFrames(const float* row, uint32_t first, float* frame) const {
+void KCOnTheFlySRC::SumWrappedFrames(const float* row, uint32_t first, float* frame) const {
     const int taps = 2 * m_HalfLength + 1;
-    first &= m_Mask;
-    if (first + taps <= m_Plane) return m_FrameSum(row, m_Ring + first, m_Plane, taps, frame);
-
-    // A caller's ring without room for second copies.
-    float straight[4096];
     const auto untilEnd = m_Plane - first;
+    float straight[4096];
     for (int c = 0; c < m_Channels; ++c) {
         const float* const plane = m_Ring + c * m_Plane;
         std::copy_n(plane, taps - untilEnd, std::copy_n(plane + first, untilEnd, straight + c * taps));
@@ -21,11 +17,13 @@ void KCOnTheFlySRC::SumFrames(const float* row, uint32_t first, float* frame) co
 }
 
 void KCOnTheFlySRC::OutSample(int& consumed, float* frame) {
-    SumFrames(Row(static_cast<int>(m_Phases * m_Phase)), m_Read, frame);
+    const float* const row = Row(static_cast<int>(m_Phases * m_Phase));
+    const uint32_t first = m_Read;
     const double next = m_PhaseStep + m_Phase;
     consumed = static_cast<int>(next);
     m_Phase = next - consumed;
     m_Read += static_cast<uint32_t>(consumed);
+    SumFrames(row, first, frame);
 }
 
 void KCOnTheFlySRC::Convert(const float* in, float* out, int n, int* offset) {

@@ -2,6 +2,8 @@
 
 // Sample-rate conversion on the fly: frames go in one at a time, and frames of another rate come out. A
 // windowed sinc filters them; its design takes about a millisecond, streaming allocates nothing.
+// Unless the input rate is a multiple of the output rate, the gain varies by 0.3 % from frame to frame, and
+// noise lies 60 dB below the sound.
 
 #include "Core/Errors.h"
 #include "Core/MemObj.h"
@@ -35,8 +37,8 @@ struct KSRateConversion {
     int32_t m_HalfLength = 0; ///< the filter weighs 2 * half + 1 frames
     double m_Cutoff = 0;      ///< as a part of the lower rate's Nyquist frequency
 
-    // For each phase between two input frames the finished weights, followed by their sum.
-    int32_t m_Phases = 0;
+    int32_t m_Phases = 0; ///< places between two input frames where an output frame can lie
+    // The finished weights for each of them, followed by their sum.
     float* m_Rows = nullptr;
     float* m_LastRow = nullptr; ///< a whole frame late
 
@@ -73,7 +75,7 @@ public:
     /// for each of 1000 phases (eSRCShortCoarse: 512), half + 1 doubles, and 4096 floats.
     int InitPreallocated(int inRate, int outRate, int flags, int channels, double* table, double* window,
                          float* ring);
-    /// Starts a new stream.
+    /// Starts a new stream. The argument repeats whether the design is eSRCShortCoarse.
     void InitFilter(bool coarse);
     /// Back to no design. Its memory stays for the next one.
     void Dispose();
@@ -89,7 +91,8 @@ public:
     }
     /// Makes a frame. The next one is due after `consumed` more input frames.
     void OutSample(int& consumed, float* frame);
-    /// Converts a mono buffer into RateConvertLength(n) samples. The first of them stands at the offset.
+    /// Converts a mono buffer into RateConvertLength(n) samples. The input starts at their offset, which may
+    /// be null.
     void Convert(const float* in, float* out, int n, int* offset);
     /// Moves the output's grid to where it is at input frame n; returns the input frames until then.
     virtual int InitGridState(int n);
@@ -117,7 +120,7 @@ protected:
     void CalcWindow(double* window, int count);
     void ChooseOutSampleFunc();
 
-    const float* Row(int phase) const {
+    float* Row(int phase) const {
         return phase < m_Phases ? m_Rows + phase * (2 * m_HalfLength + ptrdiff_t{2}) : m_LastRow;
     }
     void Store(int channel, float sample) {
@@ -125,7 +128,12 @@ protected:
         at[0] = at[m_Echo] = sample;
     }
     /// Weighs the frames from `first` on.
-    void SumFrames(const float* row, uint32_t first, float* frame) const;
+    void SumFrames(const float* row, uint32_t first, float* frame) const {
+        const int taps = 2 * m_HalfLength + 1;
+        first &= m_Mask;
+        if (first + taps > m_Plane) return SumWrappedFrames(row, first, frame);
+        m_FrameSum(row, m_Ring + first, m_Plane, taps, frame);
+    }
 
     int32_t m_WindowKind = 0; ///< 0, 1, 3: Kaiser with a beta of 20, of m_KaiserBeta, of 8.56; 2: sine slopes
     double m_KaiserBeta = 13.5;
@@ -138,6 +146,8 @@ private:
     int SetRates(int inRate, int outRate, int flags, int channels);
     bool IsDesign(int inRate, int outRate, int flags, int channels) const;
     int Fail(int error);
+    /// For a caller's ring without room for second copies.
+    void SumWrappedFrames(const float* row, uint32_t first, float* frame) const;
     bool LayOutRing(uint64_t capacity);
     bool UseOwnMemory();
     void Design();

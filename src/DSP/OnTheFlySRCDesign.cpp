@@ -224,15 +224,14 @@ void KCOnTheFlySRC::Design() {
     CalcWindow(window, H + 1);
 
     float* const lastRow = std::exchange(m_LastRow, m_Ring);
-    const auto row = [this](int phase) { return const_cast<float*>(Row(phase)); };
     for (int a = 0; a <= H; ++a) {
         const double left = window[H - a] * gain, right = a < H ? window[H - a - 1] * gain : 0;
         for (int phase = 0; phase <= m_Phases; ++phase) {
             const int64_t entry = int64_t{a} * m_Phases + phase;
             const double sinc =
                 entry < tableLength ? Sinc(static_cast<double>(entry) * m_Cutoff * kPi / R) : 0;
-            row(phase)[H - a] = static_cast<float>(left * sinc);
-            if (a < H) row(m_Phases - phase)[H + a + 1] = static_cast<float>(right * sinc);
+            Row(phase)[H - a] = static_cast<float>(left * sinc);
+            if (a < H) Row(m_Phases - phase)[H + a + 1] = static_cast<float>(right * sinc);
         }
     }
     m_LastRow = std::copy_n(m_Ring, taps, lastRow) - taps;
@@ -243,7 +242,7 @@ void KCOnTheFlySRC::Design() {
     for (int phase = 0; phase <= m_Phases; ++phase) {
         float sums[8];
         SumFrames(Row(phase), 0, sums);
-        row(phase)[taps] = sums[0];
+        Row(phase)[taps] = sums[0];
     }
 
     BIQUAD preFilter;
