@@ -37,6 +37,9 @@ constexpr const char* kFlags[] = {
     "ConstraintAlwaysProcess",
 };
 
+/// Asking for it leaves what an earlier element asked for.
+constexpr int kDefaultUndoLevel = 32;
+
 void AppendCodes(const pugi::xml_node& parent, const char* name, std::vector<KCFourCC>& codes) {
     for (const pugi::xml_node& node : parent.children(name))
         codes.push_back(PugiXML::ReadFromXML_KCFourCC(node));
@@ -69,8 +72,9 @@ void cALGORITHM::Read_cALGORITHM_Element_FromXML(const pugi::xml_node& element) 
         m_AlgType = PugiXML::ReadFromXML_KCFourCC(type);
         m_PresetCompatibleTypes.push_back(m_AlgType);
     }
-    if (const auto level = element.child("UndoLevel"))
-        m_UndoLevel = uint64_t(std::max(level.text().as_int(), 0));
+    const auto undoLevel = element.child("UndoLevel");
+    if (const int level = undoLevel.text().as_int(); undoLevel && level != kDefaultUndoLevel)
+        m_UndoLevel = uint64_t(std::max(level, 0));
     if (element.child("UndoTypePreset")) m_UndoType = eUndoPreset;
     if (const auto id = element.child("PresetXMLResID")) m_PresetResourceNumber = int16_t(id.text().as_int());
     if (const int rate = element.child("OptimalRefreshRate").text().as_int())

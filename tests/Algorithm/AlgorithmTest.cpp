@@ -27,7 +27,7 @@ TEST(Algorithm, ReadsItsDescription) {
       <cALGORITHM><AlgName>Warm Filter</AlgName><AlgType>WFlt</AlgType><UndoLevel>16</UndoLevel><IsTempoListener/>
         <AlgNameList><Name NumChars="31">Warm</Name><Name NumChars="3">WaFi</Name></AlgNameList>
         <OptimalRefreshRate>0</OptimalRefreshRate></cALGORITHM>
-      <cALGORITHM><AlgType>WFl2</AlgType><DontNotifyPresetLoadedToHost/></cALGORITHM>
+      <cALGORITHM><AlgType>WFl2</AlgType><UndoLevel>32</UndoLevel><DontNotifyPresetLoadedToHost/></cALGORITHM>
       <cALGORITHM SubComp="ELSE"><AlgName>Another</AlgName></cALGORITHM></Alg>)");
     TestPlugin& plugin = *two.plugin;
     EXPECT_STREQ(plugin.GetAlgName().c_str(), "Warm Filter");

@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 #include <optional>
+#include <thread>
 
 using testing::ElementsAre;
 
@@ -83,6 +84,25 @@ TEST_F(MeterReading, TheChainStaysUntilTheMetersChange) {
     Plugin().Dispose();
     instance->plugin.reset();
     EXPECT_TRUE(instance->host.live.empty());
+}
+
+TEST_F(MeterReading, TheHostReadsWhileMetersAreShown) {
+    Start(Meter("A", 0) + Meter("B", 1));
+    instance->host.SetWord(0, 1, 0.5f);
+    KCMeterManager& manager = Plugin().GetMeterManager();
+    manager.AutoTrimRegister(0, 6);
+    std::thread host([&] {
+        for (int i = 0; i < 500; ++i) manager.ReadFromDSP();
+    });
+    for (int i = 0; i < 500; ++i) {
+        Plugin().DoIdle(3);
+        manager.AutoTrimExecute();
+        Plugin().RequestRefreshMetersBuffers();
+        Plugin().SetProcessActive(i % 2 == 1);
+    }
+    host.join();
+    manager.ReadFromDSP();
+    EXPECT_EQ(Value("B"), 0.5);
 }
 
 TEST_F(MeterReading, TrimStaysWithinItsRange) {
