@@ -50,6 +50,8 @@ class KCMenuItemInfo;
 namespace Preset {
 class CPresetInfo;
 struct sPresetData;
+enum EQueryPresetFilter : int;
+enum EReplyFromPresetFilter : int;
 } // namespace Preset
 namespace Utils {
 class KCStMemObj;
@@ -239,6 +241,10 @@ protected:
     virtual int SaveRTMidiToPresetSelf(Preset::sPresetData&, EPluginSetup) { return 0; }
     virtual bool ShouldUseParamInitalValueInsteadOfResetValue(size_t) const { return false; }
     virtual void LimitLoadedRealWorld(size_t, EPluginSetup) {}
+    virtual Preset::EReplyFromPresetFilter
+    QueryPresetFilterSelf(Preset::EQueryPresetFilter, KCFixedStringBase&, Preset::CPresetInfo*, int) {
+        return {}; // the default
+    }
     virtual int LoadPresetParamsSelf(const KCFixedString<255>&) { return 0; }
 
     // The preset browser's messages

@@ -100,6 +100,7 @@ int cALGORITHM::SetShowMode(bool on) {
 }
 
 void cALGORITHM::SetSetupName(const KCFixedStringBase& name, EPluginSetup setup) {
+    const KCAlgorithmLocker lock(*this);
     setup = Setup(setup);
     m_SetupNames[setup] = name;
     Broadcaster()->SetupTitleChanged(setup, m_SetupNames[setup]);

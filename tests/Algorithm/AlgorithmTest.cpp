@@ -53,17 +53,22 @@ TEST(Algorithm, AsksTheHostForItsNumberFormats) {
 }
 
 TEST(Algorithm, FinishCreateTellsOfUnreadableParameters) {
+    std::string arrays;
+    for (int i = 0; i < 100; ++i) arrays += "<Parameter ParamArraySize=\"2147483647\"/>";
+    TestInstance endless("<Params>" + arrays + "</Params>");
     TestInstance good(kGain), none, damaged("<Params></Other>"), cut("<Params><Parameter/>");
     good.host.answersQueries = false;
     good.Start();
     none.Start();
     damaged.Start();
     cut.Start();
+    endless.Start();
     EXPECT_EQ(good.error, 0);
     EXPECT_EQ(good.plugin->GetNumParams(), 2u);
     EXPECT_EQ(none.error, 0);
     EXPECT_EQ(damaged.error, eXMLParserFailed);
     EXPECT_EQ(cut.error, eXMLElementIncomplete);
+    EXPECT_EQ(endless.error, eMemOutOfMemory);
     EXPECT_TRUE(good.plugin->GetPluginValue_bool("FinishCreateWasCalled", false));
 }
 
