@@ -272,8 +272,7 @@ public:
     void DumpAnExternalToScreen(int external, unsigned first, int count, std::ostringstream& text);
     void DumpDSP(int which);
 
-    // ---- Named values (AlgorithmValues.cpp). One that is set by pointer or function is read anew each time
-    // ----
+    // ---- Named values (AlgorithmValues.cpp) ----
 
 #define KELVO_PLUGIN_VALUE(T)                                                                                \
     void SetPluginValue_##T(const char* key, T value);                                                       \

@@ -64,8 +64,7 @@ int MessageData::execute() {
 
 // ---- The worker ----
 
-/// Works off the queue until it is destroyed. A refused message ends the pass: the next try follows the
-/// pause.
+/// Works off the queue until it is destroyed. A refused message is tried again after the pause.
 class KCPluginCommunicationManager::KCIdleQueueRunner {
 public:
     explicit KCIdleQueueRunner(KCPluginCommunicationManager& manager)
