@@ -1,10 +1,12 @@
+#include "../tests/support/AllocationCount.h"
 #include "Params/ParamBase.h"
 #include "Versus.h"
 
 #include <cmath>
 #include <cstdio>
 
-// What every step of a knob does: a state becomes a frequency and its text.
+// What every step of a knob does: a state becomes a frequency and its text. The counter "allocations" stays
+// 0.
 namespace {
 
 double NextState(double state) { return state < 1000 ? state + 1 : 0; }
@@ -15,11 +17,13 @@ void ShowState(benchmark::State& state) {
     param.SetDisplayFunc([](double, double realWorld, KCFixedStringBase& text) {
         text.append_double_with_precision(realWorld, 1) << " Hz";
     });
+    const int before = allocationCount;
     for (auto _ : state) {
         param.SetStateAndUpdate(NextState(param.dState[eSetupA]), eSetupA);
         param.UpdateValueString(eSetupA);
         benchmark::DoNotOptimize(param);
     }
+    state.counters["allocations"] = allocationCount - before;
 }
 
 void PrintState(benchmark::State& state) {

@@ -181,7 +181,7 @@ KCNumberText FormatGeneral(double value, int digits) {
 
 KCNumberText FormatShortest(double value) {
     KCNumberText text;
-    text.End(std::to_chars(text.m_Text, std::end(text.m_Text), value).ptr);
+    text.End(std::to_chars(text.m_Text, std::end(text.m_Text), value, std::chars_format::general).ptr);
     return text;
 }
 

@@ -39,7 +39,7 @@ private:
 KELVO_API KCNumberText FormatFixed(double value, int decimals = 6);
 /// As printf writes "%.*g"; at most 80 significant digits. "%g" is 6, which a text stream writes too.
 KELVO_API KCNumberText FormatGeneral(double value, int digits = 6);
-/// The fewest digits that read back as the same number.
+/// The same form with the fewest digits that read back as the same number.
 KELVO_API KCNumberText FormatShortest(double value);
 
 /// Strict readers. The value is always written (0 without digits, cut to its width when out of range); the

@@ -10,6 +10,18 @@ namespace kvKelvoV13_1_0_186 {
 
 using XML::CXMLElement;
 
+namespace {
+
+/// Of an animation the first frame's, whichever it shows now. 0 when there is none.
+int FirstResID(const KCBaseImage& image) {
+    CXMLElement written("Image");
+    image.WriteToXML(&written);
+    const CXMLElement* frame = written.SubElement("Image");
+    return (frame ? frame : &written)->GetAttribInt("ResID");
+}
+
+} // namespace
+
 void KCParamExtensionImage::ReadFromXML(const CXMLElement* element) {
     for (const CXMLElement* child : element->m_SubElements) {
         if (child->m_Name == "Image") {
@@ -30,7 +42,7 @@ CXMLElement* KCParamExtensionImage::WriteToXML(CXMLElement* element) const {
     element->SetAttrib("Type", "ImageList");
     for (size_t i = 0; i < imageList.GetImagesVectorSize(); ++i) {
         if (!imageList.IsImageLoadable(i)) continue;
-        const short id = imageList.GetImagePtr(i, 0)->GetResID();
+        const int id = FirstResID(*imageList.GetImagePtr(i, 0));
         element->push_sub_element(new CXMLElement("Image", id, std::dec))->SetAttrib("ResID", id);
     }
     return element;

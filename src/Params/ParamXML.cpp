@@ -6,7 +6,6 @@
 #include "XML/Values.h"
 
 #include <algorithm>
-#include <numeric>
 #include <stdexcept>
 
 namespace kvKelvoV13_1_0_186 {
@@ -86,11 +85,6 @@ bool CountsUp(const std::vector<double>& values) {
     for (size_t i = 0; i < values.size(); ++i)
         if (values[i] != double(i)) return false;
     return true;
-}
-
-void CountUp(std::vector<double>& values, size_t count) {
-    values.resize(count);
-    std::iota(values.begin(), values.end(), 0.0);
 }
 
 template <class Map> auto Find(const Map& map, const KCFixedStringBase& name) {
@@ -269,16 +263,7 @@ void sCONTROL_PARAMXML::ReadFromXML_ControlledLinkGroups(const CXMLElement* elem
 
 /// A map whose states count up may leave out real-world values; each keeps its place among the texts.
 void sCONTROL_PARAMXML::handleToggleMapWriteToParam() {
-    if (realWorldPoints.size() != statePoints.size()) {
-        if (realWorldPoints.empty()) {
-            CountUp(realWorldPoints, statePoints.size());
-        } else if (statePoints.empty()) {
-            CountUp(statePoints, realWorldPoints.size());
-        } else {
-            realWorldPoints.clear();
-            statePoints.clear();
-        }
-    }
+    MatchMapPoints(realWorldPoints, statePoints);
     if (realWorldPoints.empty() || realWorldPoints.size() != displayStrings.size() || !CountsUp(statePoints))
         return;
     for (const int omitted : omitFromMap) {

@@ -32,6 +32,7 @@ constexpr double HighPart = 0.4306765580733929; // log 25 of 4
 constexpr double OverLowPart = 0.6989700043360193;
 constexpr double OverHighPart = 1.1609640474436815;
 constexpr double MiddleStart = 200; // Hz
+constexpr double OverMiddleStart = 0.005;
 
 uint64_t CountPoints(const sSCALE_INFO& scale) {
     return std::min(scale.m_dvRealWorld.size(), scale.m_dvState.size());
@@ -99,7 +100,7 @@ double FrqScale(double state, sSCALE_INFO* scale) {
 
 double InverseFrqScale(double realWorld, sSCALE_INFO*) {
     if (!(realWorld > 0)) return 0;
-    const double exponent = std::log(realWorld / MiddleStart) / std::log(MiddleFactor);
+    const double exponent = std::log(realWorld * OverMiddleStart) / std::log(MiddleFactor);
     const double place = std::min(exponent, 0.0) * OverLowPart + std::clamp(exponent, 0.0, 1.0) +
                          (std::max(exponent, 1.0) - 1) * OverHighPart;
     return std::clamp((place * 0.5 + 0.25) * 1000, 0.0, 1000.0);
@@ -184,6 +185,18 @@ const KSPointScale* FindPointScale(std::string_view scaleType) {
     return found != std::end(kinds) ? found : nullptr;
 }
 
+void MatchMapPoints(std::vector<double>& realWorld, std::vector<double>& states) {
+    if (realWorld.size() == states.size()) return;
+    if (states.empty()) {
+        CountUp(states, realWorld.size());
+    } else if (realWorld.empty()) {
+        CountUp(realWorld, states.size());
+    } else {
+        realWorld.clear();
+        states.clear();
+    }
+}
+
 void ReadFromXML_sSCALE_INFO(const XML::CXMLElement* element, sSCALE_INFO& scale) {
     for (const XML::CXMLElement* child : element->m_SubElements) {
         const std::string_view name = child->m_Name.view();
@@ -194,16 +207,7 @@ void ReadFromXML_sSCALE_INFO(const XML::CXMLElement* element, sSCALE_INFO& scale
         if (name == "ScaleType")
             ReadFromXML_ScaleType(child, scale.m_ScaleType, scale.m_dvRealWorld, scale.m_dvState);
     }
-    std::vector<double>&realWorld = scale.m_dvRealWorld, &states = scale.m_dvState;
-    if (scale.m_ScaleType != "toggleMap" || realWorld.size() == states.size()) return;
-    if (states.empty()) {
-        CountUp(states, realWorld.size());
-    } else if (realWorld.empty()) {
-        CountUp(realWorld, states.size());
-    } else {
-        realWorld.clear();
-        states.clear();
-    }
+    if (scale.m_ScaleType == "toggleMap") MatchMapPoints(scale.m_dvRealWorld, scale.m_dvState);
 }
 
 XML::CXMLElement* WriteToXML_sSCALE_INFO(const sSCALE_INFO& scale, XML::CXMLElement* parent) {

@@ -72,6 +72,9 @@ struct KSPointScale {
 /// Null for the kinds that are made of coefficients.
 KELVO_API const KSPointScale* FindPointScale(std::string_view scaleType);
 
+/// For a "toggleMap": a list that is missing counts up from 0, lists of unequal length become empty.
+KELVO_API void MatchMapPoints(std::vector<double>& realWorld, std::vector<double>& states);
+
 /// Reads the children of a "Scale" element; what it lacks stays as it is.
 KELVO_API void ReadFromXML_sSCALE_INFO(const XML::CXMLElement* element, sSCALE_INFO& scale);
 KELVO_API XML::CXMLElement* WriteToXML_sSCALE_INFO(const sSCALE_INFO& scale, XML::CXMLElement* parent);

@@ -156,6 +156,7 @@ TEST(Convert, WritesRealsAsPrintfDoes) {
         EXPECT_EQ(TextToNumber<double>(FormatShortest(value)), value);
     }
     EXPECT_STREQ(FormatGeneral(1e6).c_str(), "1e+06");
+    EXPECT_STREQ(FormatShortest(1e5).c_str(), "100000");
     EXPECT_STREQ(FormatFixed(-DBL_MAX, 9999).c_str() + 310, ('.' + std::string(80, '0')).c_str());
 }
 

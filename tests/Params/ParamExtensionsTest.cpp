@@ -1,6 +1,7 @@
 #include "Params/ParamExtensions.h"
 
 #include "Platform/menus.h"
+#include "support/TestClock.h"
 #include "support/TestPlugin.h"
 #include "support/XMLText.h"
 
@@ -21,13 +22,14 @@ std::string Written(const KCParamExtension& extension) {
 TEST(ImageExtension, KeepsWhatCanBeShown) {
     const XML::CXMLElement element = XMLText::Element(
         "<E><Image ResID='5'/><Image/><Animation/><Other/><Animation><Time>100</Time><ImageList>"
-        "<Image ResID='8'/></ImageList></Animation></E>");
+        "<Image ResID='8'/><Image ResID='9'/></ImageList></Animation></E>");
+    const TestClock clock(1060);
     KCParamExtensionImage images(NoContainer);
     images.ReadFromXML(&element);
     EXPECT_EQ(images.GetImageDataSize(), 2u);
     EXPECT_EQ(images.GetImagePtr(-1, 0), nullptr);
     EXPECT_EQ(images.GetImagePtr(2, 0), nullptr);
-    EXPECT_EQ(images.GetImagePtr(1, 0)->GetResID(), 8);
+    EXPECT_EQ(images.GetImagePtr(1, 0)->GetResID(), 9); // now; its first image stands for it when written
 
     const std::unique_ptr<KCParamExtension> copy(images.CreateCopy());
     EXPECT_EQ(Written(*copy), "<ExtensionClass Type=\"ImageList\"><Image ResID=\"5\">5</Image>"

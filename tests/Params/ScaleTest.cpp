@@ -39,6 +39,9 @@ TEST(Scale, FrequenciesHaveThreeParts) {
                 {InverseFrqScale, 1000, 500},
                 {InverseFrqScale, 30000, 1000},
                 {InverseFrqScale, -1, 0}});
+    // Presets hold states: a different last digit is a different value.
+    EXPECT_EQ(InverseFrqScale(962, nullptr), 493.98224249330639);
+    EXPECT_EQ(InverseFrqScale(57, nullptr), 113.71121500212745);
 }
 
 TEST(Scale, RangesRunInStraightLines) {
