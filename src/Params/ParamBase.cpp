@@ -81,7 +81,7 @@ void KCParam_Base::SetScale(double min, double max, double resolution, int numSt
         if (scale) ScaleFunc = scale;
         if (inverse) InverseScaleFunc = inverse;
     }
-    m_dStateStep = m_Type == eParamTypeDiscrete ? 1 : LastState / std::max(1, m_nStatesNum - 1);
+    m_dStateStep = m_Type == eParamTypeDiscrete ? 1 : LastState / std::max(1.0, m_nStatesNum - 1.0);
 }
 
 void KCParam_Base::SetPointScale(const KSPointScale& kind, double resolution, std::vector<double> statePoints,

@@ -68,7 +68,7 @@ void WriteList(const char* name, const std::vector<double>& values, XML::CXMLEle
 } // namespace
 
 void sSCALE_INFO::SetResolution(double resolution) {
-    Quantize = resolution == 0 || std::isnan(resolution) ? 1 : resolution;
+    Quantize = std::isnormal(resolution) ? resolution : 1;
     OverQuantize = 1 / Quantize;
 }
 

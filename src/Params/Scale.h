@@ -12,7 +12,7 @@ class CXMLElement;
 
 /// How a parameter's state becomes its real-world value and back: what the scale functions read.
 struct KELVO_API sSCALE_INFO {
-    /// 0 and NaN count as 1.
+    /// 0, NaN and infinity count as 1.
     void SetResolution(double resolution);
 
     double a = 0; // the minimum, or the number of states

@@ -5,6 +5,8 @@
 
 #include <gmock/gmock.h>
 
+#include <climits>
+#include <cmath>
 #include <optional>
 
 using testing::DoubleEq;
@@ -71,6 +73,7 @@ TEST(ParamBase, TheKindDecidesStatesAndStep) {
         {"linearRanges", 1, 11, eParamTypeNotSet, 11, 100, 20},
         {"STDFreq", 0, 1, eParamTypeNotSet, 1, 1000, 21},
         {"linear", 0, 1, eParamTypeContinuous, 1, 1000, 1},
+        {"linear", INFINITY, INT_MIN, eParamTypeContinuous, INT_MIN, 1000, 1},
         {"own", 0, 1001, eParamTypeNotSet, 1001, 1, 5},
     };
     for (const auto& c : cases) {
