@@ -1,11 +1,10 @@
 #include "GUI/MouseHover.h"
 
-#include "Core/Microseconds.h"
+#include "Core/System.h"
 
 namespace {
 constexpr double kDelay = 1; // seconds
-double Now() { return UMicroseconds().Seconds(); }
-} // namespace
+}
 
 KCMouseHover::~KCMouseHover() = default;
 
@@ -22,7 +21,7 @@ void KCMouseHover::setHoverState(int state) {
 
 void KCMouseHover::StartDelay(int state) {
     setHoverState(state);
-    m_StartTime = Now();
+    m_StartTime = Utils::GetSecondsCount();
 }
 
 void KCMouseHover::SetMouseHover() {
@@ -56,7 +55,7 @@ void KCMouseHover::SetMouseUpOnHover() {
 
 bool KCMouseHover::GetHoverVisibility() {
     if (m_MeasureTime && (m_State == eHoverWillBeOn || m_State == eHoverWillBeOff) &&
-        Now() - m_StartTime > kDelay) {
+        Utils::GetSecondsCount() - m_StartTime > kDelay) {
         if (m_State == eHoverWillBeOn)
             setHoverState(eHoverOn);
         else

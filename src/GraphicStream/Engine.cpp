@@ -76,6 +76,7 @@ template <class IsWanted> int KCGraphicStreamEngineBase::Walk(char* stream, IsWa
     BeforeExceStream();
     int result = eNoErr;
     try {
+        if (!stream) throw int{eWrongObjectState};
         char* next = stream;
         do {
             auto& record = *reinterpret_cast<SGSCommandHeader*>(next);

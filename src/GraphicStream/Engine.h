@@ -51,8 +51,8 @@ public:
     KCGraphicStreamEngineBase& operator=(const KCGraphicStreamEngineBase&) = delete;
     virtual ~KCGraphicStreamEngineBase();
 
-    /// eWrongObjectState for a record without a size, or outside a stream; kIllegalRecord for
-    /// eIllegalCommand.
+    /// eWrongObjectState for a record without a size or outside a stream, and for no stream at all;
+    /// kIllegalRecord for eIllegalCommand.
     int ExecStream(char* stream);
     /// For engines that pair every record with a checksum; the others answer eNotImplemented.
     virtual int ExecStreamWithAllChecksums(char* stream, const std::vector<uint64_t>& checksums);

@@ -88,7 +88,7 @@ const char* Text(const CodeName& row, int column) {
 
 template <class T> void AppendNumbers(const SGSData& record, const char* separator, std::string& out) {
     const auto* values = static_cast<const T*>(record.Payload());
-    const auto count = static_cast<uint64_t>(record.count);
+    const uint64_t count = record.PayloadSize() / sizeof(T);
     if constexpr (std::is_floating_point_v<T>)
         FloatArrayToString(values, count, separator, out, 10);
     else
@@ -208,43 +208,6 @@ const char* SGSRGBAColorToHTMLColor(const SGSRGBAColor& color, KCFixedStringBase
     out << '#';
     for (const uint8_t channel : {color.red, color.green, color.blue}) out.append_hex_binary(&channel, 1);
     return out.to_lower().c_str();
-}
-
-SGSRect KTRectsToSGSRect(const KURect<short>& rect) {
-    return {rect.left, rect.top, rect.Width(), rect.Height()};
-}
-
-KURect<short> SGSRectToKTRects(const SGSRect& rect) {
-    KURect<short> result;
-    result.SetTopLeftWidthHeight(static_cast<short>(rect.y), static_cast<short>(rect.x),
-                                 static_cast<short>(rect.w), static_cast<short>(rect.h));
-    return result;
-}
-
-SGSSize KCSize2DsToSGSSize(const KCSize2D<short>& size) { return {size.Width(), size.Height()}; }
-
-KCSize2D<short> SGSSizeToKCSize2Ds(const SGSSize& size) {
-    return {static_cast<short>(size.w), static_cast<short>(size.h)};
-}
-
-KCPoint2D<short> SGSLocationToKTPoint2s(const SGSLocation& location) {
-    return {static_cast<short>(location.x), static_cast<short>(location.y)};
-}
-
-void SGSRGBAColorToKCRGBAColor(const SGSRGBAColor& from, KCRGBAColor& to) {
-    to = {from.red, from.green, from.blue, from.alpha};
-}
-
-void KCRGBAColorToSGSRGBAColor(const KCRGBAColor& from, SGSRGBAColor& to) {
-    to = {from.red, from.green, from.blue, from.alpha};
-}
-
-void SGSRGBAColorToKCRGBColor(const SGSRGBAColor& from, KCRGBColor& to) {
-    to = {from.red, from.green, from.blue};
-}
-
-void KCRGBColorToSGSRGBAColor(const KCRGBColor& from, SGSRGBAColor& to) {
-    to = {from.red, from.green, from.blue, 255};
 }
 
 } // namespace kvKelvoV13_1_0_186::kvGS

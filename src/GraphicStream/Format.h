@@ -234,7 +234,7 @@ struct SGSData : SGSCommandHeader {
     int32_t count = 0;    ///< elements
     uint64_t address = 0; ///< of the values when the code is eDataPtr
 
-    /// The bytes that the elements take; 0 for unknown types and counts below 1.
+    /// The bytes that the elements take; 0 for unknown types, counts below 1 and a null address.
     uint64_t PayloadSize() const;
     /// The first element, or null when there is none.
     const void* Payload() const;
@@ -289,7 +289,8 @@ constexpr uint64_t DataElementSize(int dataType) {
 }
 
 inline uint64_t SGSData::PayloadSize() const {
-    return count > 0 ? static_cast<uint64_t>(count) * DataElementSize(data_type) : 0;
+    if (count <= 0 || (code == eDataPtr && address == 0)) return 0;
+    return static_cast<uint64_t>(count) * DataElementSize(data_type);
 }
 
 inline const void* SGSData::Payload() const {
@@ -324,15 +325,34 @@ KELVO_API const char* SGSDataToText(const SGSData& record, const char* separator
 /// Appends "#rrggbb"; returns the text of `out`.
 KELVO_API const char* SGSRGBAColorToHTMLColor(const SGSRGBAColor& color, KCFixedStringBase& out);
 
-KELVO_API SGSRect KTRectsToSGSRect(const KURect<short>& rect);
-KELVO_API KURect<short> SGSRectToKTRects(const SGSRect& rect);
-KELVO_API SGSSize KCSize2DsToSGSSize(const KCSize2D<short>& size);
-KELVO_API KCSize2D<short> SGSSizeToKCSize2Ds(const SGSSize& size);
-KELVO_API KCPoint2D<short> SGSLocationToKTPoint2s(const SGSLocation& location);
-KELVO_API void SGSRGBAColorToKCRGBAColor(const SGSRGBAColor& from, KCRGBAColor& to);
-KELVO_API void KCRGBAColorToSGSRGBAColor(const KCRGBAColor& from, SGSRGBAColor& to);
-KELVO_API void SGSRGBAColorToKCRGBColor(const SGSRGBAColor& from, KCRGBColor& to);
-KELVO_API void KCRGBColorToSGSRGBAColor(const KCRGBColor& from, SGSRGBAColor& to);
+inline SGSRect KTRectsToSGSRect(const KURect<short>& rect) {
+    return {rect.left, rect.top, rect.Width(), rect.Height()};
+}
+inline KURect<short> SGSRectToKTRects(const SGSRect& rect) {
+    KURect<short> result;
+    result.SetTopLeftWidthHeight(static_cast<short>(rect.y), static_cast<short>(rect.x),
+                                 static_cast<short>(rect.w), static_cast<short>(rect.h));
+    return result;
+}
+inline SGSSize KCSize2DsToSGSSize(const KCSize2D<short>& size) { return {size.Width(), size.Height()}; }
+inline KCSize2D<short> SGSSizeToKCSize2Ds(const SGSSize& size) {
+    return {static_cast<short>(size.w), static_cast<short>(size.h)};
+}
+inline KCPoint2D<short> SGSLocationToKTPoint2s(const SGSLocation& location) {
+    return {static_cast<short>(location.x), static_cast<short>(location.y)};
+}
+inline void SGSRGBAColorToKCRGBAColor(const SGSRGBAColor& from, KCRGBAColor& to) {
+    to = {from.red, from.green, from.blue, from.alpha};
+}
+inline void KCRGBAColorToSGSRGBAColor(const KCRGBAColor& from, SGSRGBAColor& to) {
+    to = {from.red, from.green, from.blue, from.alpha};
+}
+inline void SGSRGBAColorToKCRGBColor(const SGSRGBAColor& from, KCRGBColor& to) {
+    to = {from.red, from.green, from.blue};
+}
+inline void KCRGBColorToSGSRGBAColor(const KCRGBColor& from, SGSRGBAColor& to) {
+    to = {from.red, from.green, from.blue, 255};
+}
 
 } // namespace kvGS
 } // namespace kvKelvoV13_1_0_186

@@ -180,7 +180,7 @@ SGSRGBAColor KCGraphicStreamToSVG::ColorOf(const SGSDrawVertices& record, uint64
 int KCGraphicStreamToSVG::DrawVertices(SGSDrawVertices& record) {
     const SGSData* points = LatestPoints();
     const char* shapeName = ShapeName(record.method);
-    if (!points || points->count <= 0 || !shapeName) return eNoErr;
+    if (!points || !points->Payload() || !shapeName) return eNoErr;
 
     const SGSRect& frame = CurrentFrame().frame.rect;
     const SGSSize& logical = record.logical_size;

@@ -3,6 +3,7 @@
 #include "Core/Convert.h"
 #include "Core/Errors.h"
 
+#include <cmath>
 #include <cstdio>
 
 #include <yaml-cpp/emitter.h>
@@ -58,7 +59,7 @@ private:
         if constexpr (std::is_integral_v<T>)
             m_Out << KCFixedString<31>(+value).c_str();
         else if constexpr (std::is_floating_point_v<T>)
-            m_Out << FormatGeneral(value, 9).c_str();
+            std::isfinite(value) ? m_Out << FormatGeneral(value, 9).c_str() : m_Out << value;
         else if constexpr (std::is_convertible_v<T, std::string>)
             m_Out << value;
         else

@@ -19,6 +19,26 @@ constexpr uint64_t Padded(uint64_t bytes) { return (bytes + 3) & ~uint64_t{3}; }
 
 SGSRect At(const KCPoint2D<short>& position) { return {position.x, position.y, 0, 0}; }
 
+#pragma pack(push, 4)
+/// A shape in the stream.
+template <class Point, size_t N> struct ShapeRecords {
+    SGSData data{
+        {eDataHere, sizeof(SGSData) + sizeof(Point[N])}, KSStreamValue<Point>::data_type, ePoint2D, 2 * N};
+    Point points[N];
+    SGSDrawVertices command;
+};
+#pragma pack(pop)
+
+/// Removes all from the opening record on: nothing follows it, or there is no memory for its end, and a
+/// reader would run on behind the stream. The record is cleared, so that nobody finds a beginning in the
+/// block.
+template <class Opening> void TakeBack(KCGraphicStreamBinaryWriter& writer, uint64_t begin) {
+    Utils::KCStMemObj& stream = writer.GetStreamMemObj();
+    if (stream.GetPtrSize() < begin + sizeof(Opening)) return; // cleared meanwhile
+    std::memset(static_cast<char*>(stream.GetPtr()) + begin, 0, sizeof(Opening));
+    stream.ResizePtr(begin);
+}
+
 } // namespace
 
 KCGraphicStreamBinaryWriter::KCGraphicStreamBinaryWriter(Utils::KCStMemObj& target, uint64_t dataPtrThreshold)
@@ -104,26 +124,28 @@ KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::MetaData(const char* t
     return m_MetaDataActive ? SpecialText(eMetaData, text) : *this;
 }
 
-template <class T, size_t N>
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Shape(const T (&numbers)[N], int method,
-                                                                const KCRGBAColor& color, float width,
-                                                                unsigned short pattern, Flags flags) {
-    if (!WriteData(ePoint2D, KSStreamValue<T>::data_type, numbers, N)) return *this;
-    SGSDrawVertices command;
-    command.method = method;
-    command.stroke_width = width;
-    command.stroke_pattern = pattern;
-    command.flags = flags;
-    KCRGBAColorToSGSRGBAColor(color, command.draw_color);
-    return Write(command);
+template <class... Points>
+KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Shape(int method, const KCRGBAColor& color,
+                                                                float width, unsigned short pattern,
+                                                                Flags flags, Points... points) {
+    using Records = ShapeRecords<std::common_type_t<Points...>, sizeof...(points)>;
+    if (auto* shape = Append<Records>()) {
+        auto* next = shape->points;
+        ((*next++ = points), ...);
+        shape->command.method = method;
+        shape->command.stroke_width = width;
+        shape->command.stroke_pattern = pattern;
+        shape->command.flags = flags;
+        KCRGBAColorToSGSRGBAColor(color, shape->command.draw_color);
+    }
+    return *this;
 }
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawLine(const KCRGBAColor& color,
                                                                    KCPoint2D<short> from, KCPoint2D<short> to,
                                                                    float width, bool antialias,
                                                                    unsigned short pattern) {
-    const short points[] = {from.x, from.y, to.x, to.y};
-    return Shape(points, eLineStrip, color, width, pattern, antialias ? Flags() : kNoAntialias);
+    return Shape(eLineStrip, color, width, pattern, antialias ? Flags() : kNoAntialias, from, to);
 }
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawArcLine(const KCRGBAColor& color,
@@ -143,27 +165,27 @@ KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawArcLine(const KCRG
 
 template <class T>
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::SolidRect(const KCRGBAColor& color,
-                                                                    const KURect<T>& r) {
-    const T corners[] = {r.left, r.top, r.right, r.top, r.right, r.bottom, r.left, r.bottom};
-    return Shape(corners, ePolygon, color, 1, kSolid, kNoAntialias);
+                                                                    const KURect<T>& r, Flags flags) {
+    return Shape(ePolygon, color, 1, kSolid, flags, r.TopLeft(), r.TopRight(), r.BottomRight(),
+                 r.BottomLeft());
 }
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawSolidRect(const KCRGBAColor& color,
                                                                         const KURect<short>& rect) {
-    return SolidRect(color, rect);
+    return SolidRect(color, rect, kNoAntialias);
 }
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawSolidRect(const KCRGBAColor& color,
                                                                         const KURect<float>& rect) {
-    return SolidRect(color, rect);
+    return SolidRect(color, rect, kNoAntialias);
 }
 
 template <class T>
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::WireRect(const KCRGBAColor& color,
                                                                    const KURect<T>& r, float width,
                                                                    unsigned short pattern, Flags* flags) {
-    const T corners[] = {r.left, r.top, r.right, r.top, r.right, r.bottom, r.left, r.bottom, r.left, r.top};
-    return Shape(corners, eLineStrip, color, width, pattern, flags ? *flags : kNoAntialias);
+    return Shape(eLineStrip, color, width, pattern, flags ? *flags : kNoAntialias, r.TopLeft(), r.TopRight(),
+                 r.BottomRight(), r.BottomLeft(), r.TopLeft());
 }
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawWireRect(const KCRGBAColor& color,
@@ -178,21 +200,20 @@ KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawWireRect(const KCR
     return WireRect(color, rect, width, pattern, flags);
 }
 
-KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawXORRect(const KURect<short>& r) {
-    const short corners[] = {r.left, r.top, r.right, r.top, r.right, r.bottom, r.left, r.bottom};
-    return Shape(corners, ePolygon, {255, 255, 255, 255}, 1, kSolid,
-                 Flags(kNoAntialias).Set(SGSDrawVertices::eDrawInXORMode));
+KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawXORRect(const KURect<short>& rect) {
+    return SolidRect({255, 255, 255, 255}, rect, Flags(kNoAntialias).Set(SGSDrawVertices::eDrawInXORMode));
 }
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Image(int id, const SGSRect& drawRect,
                                                                 const SGSRect& clipRect, Flags state) {
     if (id == -1) return *this;
-    SGSDrawImage command;
-    command.ResID = id;
-    command.draw_rect = drawRect;
-    command.clip_rect = clipRect;
-    command.state = state;
-    return Write(command);
+    if (auto* command = Append<SGSDrawImage>()) {
+        command->ResID = id;
+        command->draw_rect = drawRect;
+        command->clip_rect = clipRect;
+        command->state = state;
+    }
+    return *this;
 }
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Image(const char* name, const SGSRect& drawRect,
@@ -273,11 +294,12 @@ KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawTheText(const char
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::DrawTheText(int64_t owner, int horizontal,
                                                                       int vertical) {
-    SGSDrawText command;
-    command.owner = owner;
-    command.horizontal = horizontal;
-    command.vertical = vertical;
-    return Write(command);
+    if (auto* command = Append<SGSDrawText>()) {
+        command->owner = owner;
+        command->horizontal = horizontal;
+        command->vertical = vertical;
+    }
+    return *this;
 }
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Font(PluginViewManager::KCFontDescription& font,
@@ -287,18 +309,18 @@ KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Font(PluginViewManager
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::Font(const char* name, int size,
                                                                const KCRGBAColor& color, int flags) {
-    SGSFont font;
-    if (name) std::memcpy(font.name, name, strnlen(name, sizeof font.name - 1));
-    font.font_size = size;
-    KCRGBAColorToSGSRGBAColor(color, font.color);
-    font.flags = flags;
-    return Write(font);
+    if (auto* font = Append<SGSFont>()) {
+        if (name) std::memcpy(font->name, name, strnlen(name, sizeof font->name - 1));
+        font->font_size = size;
+        KCRGBAColorToSGSRGBAColor(color, font->color);
+        font->flags = flags;
+    }
+    return *this;
 }
 
 KCGraphicStreamBinaryWriter& KCGraphicStreamBinaryWriter::ClipRect(const KURect<short>& rect) {
-    SGSClipRect command;
-    command.rect = KTRectsToSGSRect(rect);
-    return Write(command);
+    if (auto* command = Append<SGSClipRect>()) command->rect = KTRectsToSGSRect(rect);
+    return *this;
 }
 
 KCGraphicStreamBinaryWriter&
@@ -325,20 +347,21 @@ bool KCGraphicStreamBinaryWriter::WriteRects(const std::vector<KURect<short>>& r
 
 KCStGSStreamStructWriter::KCStGSStreamStructWriter(KCGraphicStreamBinaryWriter& writer,
                                                    const SGSStream& stream)
-    : m_Writer(writer) {
+    : m_Writer(writer), m_Begin(writer.GetStreamMemObj().GetPtrSize()) {
     m_Writer.OpenStream(stream);
 }
 
 KCStGSStreamStructWriter::~KCStGSStreamStructWriter() {
-    if (m_ShouldClose) m_Writer.CloseFrame(eEndStream);
+    if (!m_ShouldClose) return;
+    const uint64_t length = m_Writer.GetStreamMemObj().GetPtrSize();
+    m_Writer.CloseFrame(eEndStream);
+    if (m_Writer.GetStreamMemObj().GetPtrSize() == length) TakeBack<SGSStream>(m_Writer, m_Begin);
 }
 
 KCStGSFrameStructWriter::KCStGSFrameStructWriter(KCGraphicStreamBinaryWriter& writer, const SGSFrame& frame)
-    : m_Writer(writer) {
-    const uint64_t before = writer.GetStreamMemObj().GetPtrSize();
+    : m_Writer(writer), m_Begin(writer.GetStreamMemObj().GetPtrSize()) {
     writer.OpenFrame(frame);
-    m_LengthAfterOpening = writer.GetStreamMemObj().GetPtrSize();
-    m_ShouldClose = m_LengthAfterOpening != before; // without memory there is no frame to close
+    m_ShouldClose = writer.GetStreamMemObj().GetPtrSize() != m_Begin; // without memory there is no frame
 }
 
 KCStGSFrameStructWriter::KCStGSFrameStructWriter(KCGraphicStreamBinaryWriter& writer, const KURect<int>& rect,
@@ -347,14 +370,9 @@ KCStGSFrameStructWriter::KCStGSFrameStructWriter(KCGraphicStreamBinaryWriter& wr
 
 KCStGSFrameStructWriter::~KCStGSFrameStructWriter() {
     if (!m_ShouldClose) return;
-    Utils::KCStMemObj& stream = m_Writer.GetStreamMemObj();
-    const uint64_t length = stream.GetPtrSize();
-    if (length > m_LengthAfterOpening) {
-        m_Writer.CloseFrame(eEndFrame);
-    } else if (length == m_LengthAfterOpening) {
-        std::memset(static_cast<char*>(stream.GetPtrEnd()) - sizeof(SGSFrame), 0, sizeof(SGSFrame));
-        stream.ResizePtr(length - sizeof(SGSFrame));
-    }
+    const uint64_t length = m_Writer.GetStreamMemObj().GetPtrSize();
+    if (length > m_Begin + sizeof(SGSFrame)) m_Writer.CloseFrame(eEndFrame);
+    if (m_Writer.GetStreamMemObj().GetPtrSize() == length) TakeBack<SGSFrame>(m_Writer, m_Begin);
 }
 
 void KCStGSFrameStructWriter::CloseFrame(int code) {

@@ -178,17 +178,25 @@ private:
             std::memcpy(room, &record, sizeof record);
         return *this;
     }
+    /// A new record in the stream, for the caller to fill there: copying one that was just filled is slow.
+    /// Null without memory.
+    template <class Record> Record* Append() {
+        void* room = m_Target->InPlaceAppendAndReserve(sizeof(Record));
+        return room ? new (room) Record : nullptr;
+    }
     /// Whether there was room for the record. A command without its values would use older ones.
     bool WriteData(const SGSData& header, const void* data);
     bool WriteData(int purpose, int dataType, const void* data, uint64_t count);
     bool WriteText(int purpose, const char* text);
     bool WriteRects(const std::vector<KURect<short>>& rects, const KCPoint2D<short>& origin);
-    /// Vertices and the command that draws them.
-    template <class T, size_t N>
-    KCGraphicStreamBinaryWriter& Shape(const T (&numbers)[N], int method, const KCRGBAColor& color,
-                                       float width, unsigned short pattern, TBitVector<unsigned int> flags);
+    /// Points and the command that draws them.
+    template <class... Points>
+    KCGraphicStreamBinaryWriter& Shape(int method, const KCRGBAColor& color, float width,
+                                       unsigned short pattern, TBitVector<unsigned int> flags,
+                                       Points... points);
     template <class T>
-    KCGraphicStreamBinaryWriter& SolidRect(const KCRGBAColor& color, const KURect<T>& rect);
+    KCGraphicStreamBinaryWriter& SolidRect(const KCRGBAColor& color, const KURect<T>& rect,
+                                           TBitVector<unsigned int> flags);
     template <class T>
     KCGraphicStreamBinaryWriter& WireRect(const KCRGBAColor& color, const KURect<T>& rect, float width,
                                           unsigned short pattern, TBitVector<unsigned int>* flags);
@@ -215,6 +223,7 @@ public:
 
 private:
     KCGraphicStreamBinaryWriter& m_Writer;
+    uint64_t m_Begin;
     bool m_ShouldClose = true;
 };
 
@@ -234,8 +243,8 @@ public:
 
 private:
     KCGraphicStreamBinaryWriter& m_Writer;
+    uint64_t m_Begin; ///< where its record stands in the stream
     bool m_ShouldClose = true;
-    uint64_t m_LengthAfterOpening;
 };
 
 } // namespace kvGS

@@ -150,6 +150,7 @@ TEST_F(Engine, EndsAtWhatIsNoStream) {
         EXPECT_EQ(engine.ExecStream(Stream()), -99);
         engine.onClipRect = nullptr;
     }
+    EXPECT_EQ(engine.ExecStream(nullptr), -8); // what a writer has that wrote nothing
     for (const int code : {int(eEndFrame), int(eClipRect), int(eIllegalCommand)}) {
         writer.ClearStream();
         writer.CommandHeader(code);

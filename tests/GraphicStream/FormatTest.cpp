@@ -101,6 +101,8 @@ TEST(StreamFormat, WritesDataAsText) {
     EXPECT_EQ(text, "ab");
     SGSDataToText(Pointing(std::vector<float>{0.5f}, eFloatData, ePoint2D), ",", text);
     EXPECT_EQ(text, "ab0.5");
+    for (const int type : {int(eFloatData), int(eInt8Data)}) // values that are nowhere
+        SGSDataToText({{eDataPtr, sizeof(SGSData)}, type, ePoint2D, 100}, ",", text);
     SGSDataToText(Pointing(std::vector<int>{1}, StreamCode("rsid"), eText), ",", text);
     EXPECT_EQ(text, "ab0.5unknown data type disr");
 }

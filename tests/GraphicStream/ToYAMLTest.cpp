@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstring>
 
 namespace {
@@ -59,7 +60,7 @@ TEST(StreamToYAML, ShowsEveryRecord) {
     writer.ActivateRemarks(true);
     SGSDrawOval oval;
     oval.start_angle = 0.1f;
-    const float numbers[] = {-0.5f};
+    const float numbers[] = {-0.5f, NAN};
     writer.OpenStream({})
         .SpecialText(eResourcesBaseURL, "/Some/Folder")
         .Remark("two\nlines")
@@ -72,7 +73,7 @@ TEST(StreamToYAML, ShowsEveryRecord) {
         .DrawOval(oval)
         .ClipMultipleRects({{1, 2, 3, 4}}, {})
         .Font("Tahoma", 12, Red, 8)
-        .Data(numbers, 1, ePoint2D)
+        .Data(numbers, 2, ePoint2D)
         .CloseFrame(eEndFrame)
         .CloseFrame(eEndStream);
     std::vector<uint64_t> checksums;
@@ -153,8 +154,8 @@ TEST(StreamToYAML, ShowsEveryRecord) {
               checksum: 13
               type: float
               purpose: Point2D
-              num_elements: 1
-              the_data: [-0.5])");
+              num_elements: 2
+              the_data: [-0.5, .nan])");
 }
 
 } // namespace

@@ -4,6 +4,9 @@
 #include "support/StreamRecords.h"
 
 #include <cstring>
+#include <optional>
+
+#include <sys/resource.h>
 
 namespace {
 
@@ -202,6 +205,54 @@ TEST(StreamWriter, LeavesOutWhatHasNoRoom) {
     writer.DataHereStr("abcd");
     EXPECT_EQ(Bytes(writer).size(), 36u);
     EXPECT_EQ(Bytes(writer).back(), '_');
+}
+
+/// Until it goes, the process gets no more memory from the system.
+class NoMoreMemory {
+public:
+    NoMoreMemory() {
+        getrlimit(RLIMIT_AS, &m_Before);
+        const rlimit none{1, m_Before.rlim_max};
+        setrlimit(RLIMIT_AS, &none);
+    }
+    ~NoMoreMemory() { setrlimit(RLIMIT_AS, &m_Before); }
+
+private:
+    rlimit m_Before;
+};
+
+// A reader that misses an end runs on behind the stream.
+TEST(StreamWriter, TakesBackWhatItCannotEnd) {
+    Utils::KCStMemObj block;
+    KCGraphicStreamBinaryWriter writer(block, 0);
+    block.ReservePtr(64 << 20); // more than the process can have free already
+    std::optional<NoMoreMemory> limit;
+    const auto fill = [&] {
+        limit.emplace();
+        block.ResizePtr(block.GetAllocatedPtrSize());
+        uint64_t length;
+        do {
+            length = block.GetPtrSize();
+            writer.CommandHeader(eIgnore);
+        } while (block.GetPtrSize() != length);
+    };
+    {
+        const KCStGSStreamStructWriter stream(writer, SGSStream());
+        writer.ClipRect({});
+        const KCStGSFrameStructWriter frame(writer, SGSFrame());
+        fill();
+    }
+    limit.reset();
+    EXPECT_EQ(StreamRecords(writer).Names(), "BeginStream ClipRect EndStream");
+
+    writer.ClearStream();
+    {
+        const KCStGSStreamStructWriter stream(writer, SGSStream());
+        fill();
+    }
+    limit.reset();
+    EXPECT_EQ(block.GetPtrSize(), 0u);
+    EXPECT_EQ(static_cast<const SGSCommandHeader*>(block.GetPtr())->code, 0);
 }
 
 } // namespace
