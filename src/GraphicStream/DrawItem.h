@@ -41,9 +41,9 @@ void WriteField(XML::CXMLElement& element, const char* name, float value);
 void WriteFlag(XML::CXMLElement& element, const char* name, bool set);
 
 /// Appends default elements until the index exists.
-template <class T> void SetElement(std::vector<T>& elements, unsigned int index, const T& element) {
+template <class T> T& ElementAt(std::vector<T>& elements, unsigned int index) {
     if (index >= elements.size()) elements.resize(size_t{index} + 1);
-    elements[index] = element;
+    return elements[index];
 }
 
 } // namespace DrawItem

@@ -43,6 +43,14 @@ void KCBaseImage::UpdateFromXML(const XML::CXMLElement* element) {
     ReadFromXML(element);
 }
 
+void KCBaseImage::SetResID(short id) {
+    if (id == m_ResID) return;
+    const KCFixedString<31> type = m_ResTypeDecided ? "????" : m_ResType;
+    KCBaseImage::Clear();
+    m_ResType = type;
+    m_ResID = id;
+}
+
 bool KCBaseImage::IsPixelTransparent(const KCPoint2D<short>& point) {
     DecideResType();
     if (IsImageLoadable() && LoadFromResource() != eNoErr) return false;
@@ -60,7 +68,7 @@ int KCBaseImage::LoadFromResource() {
     DecideResType();
     if (m_ResType == "Webp") return LoadWebpFromResource();
     if (m_ResType == "PNG_" || m_ResType == "PNG_2") return LoadPNGFromResource();
-    return eNoErr;
+    return eGMUnsupportedImageFormat;
 }
 
 unsigned int KCBaseImage::GetDefaultWidth() { return static_cast<unsigned>(GetDefaultImageSize().x); }
@@ -84,6 +92,7 @@ void KCBaseImage::Clear() {
     m_Pixels.DisposePtr();
     m_ResID = -1;
     m_ResType = "????";
+    m_ResTypeDecided = false;
     m_Width = m_Height = m_BytesPerPixel = 0;
     m_Scale = 1;
     m_SizeKnown = false;
@@ -135,6 +144,7 @@ int KCBaseImage::LoadPNGFromResource() {
 
 void KCBaseImage::DecideResType() {
     if (m_ResType != "????") return;
+    m_ResTypeDecided = true;
     m_Scale = 0.5;
     for (const char* type : {"Webp", "PNG_2"})
         if (RM::DoesResourceExist(ResourceContainer(), KCResKey(type, m_ResID))) {

@@ -44,9 +44,13 @@ public:
     /// The caller owns it.
     virtual KCBaseImage* Clone();
 
-    void SetResID(short id) { m_ResID = id; }
+    /// Another id means another image: what was found out about the old one is forgotten.
+    void SetResID(short id);
     /// "Webp", "PNG_2" or "PNG_", in place of the one that the container suggests.
-    void SetResType(const KCFixedString<31>& type) { m_ResType = type; }
+    void SetResType(const KCFixedString<31>& type) {
+        m_ResType = type;
+        m_ResTypeDecided = false;
+    }
     bool IsImageLoadable() const { return m_ResID != -1; }
     bool IsImageLoaded() const { return m_Pixels.GetPtr() != nullptr; }
     const KURect<short>& GetBoundRect() const { return m_BoundRect; }
@@ -67,6 +71,7 @@ private:
     unsigned int m_Width = 0, m_Height = 0; ///< in image pixels
     unsigned int m_BytesPerPixel = 0;
     KCFixedString<31> m_ResType{"????"}; ///< not decided yet
+    bool m_ResTypeDecided = false;       ///< by the container, not by SetResType
     short m_ResID = -1;
     double m_Scale = 1; ///< GUI pixels for an image pixel
     KURect<short> m_BoundRect;

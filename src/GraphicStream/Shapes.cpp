@@ -83,9 +83,7 @@ void KCDrawGraph_Polygon::DrawPolygon(kvGS::KCGraphicStreamBinaryWriter& writer,
 
 KCGraphDataBase* KCDrawGraph_Polygon::Clone() { return new KCDrawGraph_Polygon(*this); }
 
-void KCDrawGraph_Polygon::SetPoint(unsigned int index, sPointDescription point) {
-    SetElement(m_Points, index, point);
-}
+sPointDescription& KCDrawGraph_Polygon::GetPoint(unsigned int index) { return ElementAt(m_Points, index); }
 
 // ---- Gradient pipe ----
 
@@ -151,7 +149,8 @@ int KCDrawGraph_GradientPipe::GetDrawInstructions(kvGS::KCGraphicStreamBinaryWri
     if (m_YScale != 0) scale.v = static_cast<float>(m_YScale);
 
     m_Arrays.Start().SetAntialias(false);
-    for (size_t i = 0; i < GetGraphSize(); ++i)
+    const size_t count = GetGraphSize();
+    for (size_t i = 0; i < count; ++i)
         m_Arrays.AddPoint_2Ds(m_TopLine[i])
             .AddColor_4ub(colors.fillTop, 1)
             .AddPoint_2Ds(m_BottomLine[i])
@@ -235,9 +234,7 @@ int KCDrawGraph_LineSeries::GetDrawInstructions(kvGS::KCGraphicStreamBinaryWrite
 
 KCGraphDataBase* KCDrawGraph_LineSeries::Clone() { return new KCDrawGraph_LineSeries(*this); }
 
-void KCDrawGraph_LineSeries::SetLine(unsigned int index, sLineDescription line) {
-    SetElement(m_Elements, index, line);
-}
+sLineDescription& KCDrawGraph_LineSeries::GetLine(unsigned int index) { return ElementAt(m_Elements, index); }
 
 void KCDrawGraph_PointSeries::ReadFromXML(const XML::CXMLElement* element) {
     ReadFields(*element, {{"PointSize", &m_PointSize}, {"DrawSquarePoints", &m_DrawSquarePoints}});
@@ -264,7 +261,7 @@ int KCDrawGraph_PointSeries::GetDrawInstructions(kvGS::KCGraphicStreamBinaryWrit
 KCGraphDataBase* KCDrawGraph_PointSeries::Clone() { return new KCDrawGraph_PointSeries(*this); }
 
 void KCDrawGraph_PointSeries::AddPoint(unsigned int index, sPointDescription point) {
-    SetElement(m_Elements, index, point);
+    ElementAt(m_Elements, index) = point;
 }
 
 int KCDrawGraph_OvalSeries::GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) {
@@ -291,6 +288,4 @@ int KCDrawGraph_OvalSeries::GetDrawInstructions(kvGS::KCGraphicStreamBinaryWrite
 
 KCGraphDataBase* KCDrawGraph_OvalSeries::Clone() { return new KCDrawGraph_OvalSeries(*this); }
 
-void KCDrawGraph_OvalSeries::SetOval(unsigned int index, sOvalDescription oval) {
-    SetElement(m_Elements, index, oval);
-}
+sOvalDescription& KCDrawGraph_OvalSeries::GetOval(unsigned int index) { return ElementAt(m_Elements, index); }

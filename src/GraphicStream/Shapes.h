@@ -6,7 +6,7 @@
 
 #include <span>
 
-// Setters of single elements append default ones until their index exists; getters need one that does.
+// Who sets or gets a single element appends default ones until its index exists.
 
 /// Fills the drawable rectangle's size with one colour.
 class KELVO_API KCDrawGraph_ColorRect : public KCGraphDataBase {
@@ -40,8 +40,8 @@ public:
     int GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) override;
     KCGraphDataBase* Clone() override;
 
-    void SetPoint(unsigned int index, sPointDescription point);
-    sPointDescription& GetPoint(unsigned int index) { return m_Points[index]; }
+    void SetPoint(unsigned int index, sPointDescription point) { GetPoint(index) = point; }
+    sPointDescription& GetPoint(unsigned int index);
     /// Kept for the owner; polygons are filled with the colours of their points.
     KCRGBAColor GetFillColor() const { return m_FillColor; }
     /// Transparent black: no outline.
@@ -129,8 +129,8 @@ public:
     int GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) override;
     KCGraphDataBase* Clone() override;
 
-    void SetLine(unsigned int index, sLineDescription line);
-    sLineDescription& GetLine(unsigned int index) { return m_Elements[index]; }
+    void SetLine(unsigned int index, sLineDescription line) { GetLine(index) = line; }
+    sLineDescription& GetLine(unsigned int index);
     void SetLineThickness(float thickness) { m_LineThickness = thickness; }
 
 private:
@@ -167,6 +167,6 @@ public:
     int GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) override;
     KCGraphDataBase* Clone() override;
 
-    void SetOval(unsigned int index, sOvalDescription oval);
-    sOvalDescription& GetOval(unsigned int index) { return m_Elements[index]; }
+    void SetOval(unsigned int index, sOvalDescription oval) { GetOval(index) = oval; }
+    sOvalDescription& GetOval(unsigned int index);
 };

@@ -134,7 +134,7 @@ void sInterpolation::ReadFromXML(const XML::CXMLElement* element) {
         pointBudget = points;
     adaptToResolution = element->AttribExists("AdaptToResolution");
     if (pointBudget != 0) step = static_cast<float>(1000.0 / pointBudget);
-    pointBudget = static_cast<int>(std::ceil(1000.0 / step)) + 1;
+    pointBudget = std::min(static_cast<int>(std::ceil(1000.0 / step)) + 1, static_cast<int>(kMaxGraphSize));
 }
 
 void sInterpolation::WriteToXML(XML::CXMLElement* parent) const {

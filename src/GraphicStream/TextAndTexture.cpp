@@ -31,11 +31,10 @@ XML::CXMLElement* KCDrawGraph_ClippedTexture::WriteToXML(XML::CXMLElement* eleme
 }
 
 int KCDrawGraph_ClippedTexture::GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) {
-    const int height = m_DrawableRect.Height();
     const kvGS::SGSScale scale = GraphScale(m_DrawableRect);
-    kvGS::KCStGSFrameStructWriter frame(writer, {0, 0, height, m_DrawableRect.Width()}, 0);
+    kvGS::KCStGSFrameStructWriter frame(writer, {0, 0, m_DrawableRect.Height(), m_DrawableRect.Width()}, 0);
     if (!m_Elements.empty()) {
-        const short below = height == 0 ? -1000 : static_cast<short>(static_cast<float>(height) / scale.v);
+        constexpr short below = -1000;
         m_Arrays.Start().SetAntialias(false);
         for (const KCPoint2D<short>& point : m_Elements)
             m_Arrays.AddPoint_2Ds(point.x, below).AddPoint_2Ds(point);
@@ -124,9 +123,13 @@ KCTextObject* KCDrawGraph_Text::GetText(unsigned int index) {
     return index < m_Elements.size() ? &m_Elements[index] : nullptr;
 }
 
+const KCTextObject& KCDrawGraph_Text::GetText(unsigned int index) const {
+    static const KCTextObject none;
+    return index < m_Elements.size() ? m_Elements[index] : none;
+}
+
 void KCDrawGraph_Text::SetText(unsigned int index, KCFixedStringBase& text) {
-    if (index >= m_Elements.size()) m_Elements.resize(size_t{index} + 1);
-    m_Elements[index].SetText(text.c_str());
+    ElementAt(m_Elements, index).SetText(text.c_str());
 }
 
 void KCDrawGraph_Text::SetText(unsigned int index, KCTextObject& text) {

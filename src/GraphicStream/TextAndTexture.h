@@ -43,8 +43,8 @@ public:
 
     /// Null when there is no such text.
     PluginViewManager::KCTextObject* GetText(unsigned int index);
-    /// Needs an index that exists.
-    const PluginViewManager::KCTextObject& GetText(unsigned int index) const { return m_Elements[index]; }
+    /// An empty one when there is no such text.
+    const PluginViewManager::KCTextObject& GetText(unsigned int index) const;
     // Texts are appended until the index exists: default ones, or copies of the given one.
     void SetText(unsigned int index, KCFixedStringBase& text);
     void SetText(unsigned int index, PluginViewManager::KCTextObject& text);

@@ -65,18 +65,6 @@ KCGSArrays& KCGSArrays::AddPoints_3Df(const KCPoint3D<float>* points, uint64_t c
     return Add(m_Points3Df, points, count, byReference);
 }
 
-KCGSArrays& KCGSArrays::AddColor_3ub(const KCRGBColor& color, uint64_t count) {
-    m_RGBColors.own.insert(m_RGBColors.own.end(), count, color);
-    m_ColorComponents = 3;
-    return *this;
-}
-
-KCGSArrays& KCGSArrays::AddColor_4ub(const KCRGBAColor& color, uint64_t count) {
-    m_RGBAColors.own.insert(m_RGBAColors.own.end(), count, color);
-    m_ColorComponents = 4;
-    return *this;
-}
-
 KCGSArrays& KCGSArrays::AddColors_3ub(const KCRGBColor* colors, uint64_t count, bool byReference) {
     m_RGBColors.Add(colors, count, byReference);
     m_ColorComponents = 3;

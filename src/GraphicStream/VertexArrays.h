@@ -37,11 +37,15 @@ public:
     KCGSArrays& AddPoints_2Df(const KCPoint2D<float>* points, uint64_t count, bool byReference);
     KCGSArrays& AddPoints_3Df(const KCPoint3D<float>* points, uint64_t count, bool byReference);
     /// `count` vertices of this colour.
-    KCGSArrays& AddColor_3ub(const KCRGBColor& color, uint64_t count);
+    KCGSArrays& AddColor_3ub(const KCRGBColor& color, uint64_t count) {
+        return AddColor(m_RGBColors, color, count);
+    }
     KCGSArrays& AddColor_3ub(unsigned char r, unsigned char g, unsigned char b, uint64_t count) {
         return AddColor_3ub({r, g, b}, count);
     }
-    KCGSArrays& AddColor_4ub(const KCRGBAColor& color, uint64_t count);
+    KCGSArrays& AddColor_4ub(const KCRGBAColor& color, uint64_t count) {
+        return AddColor(m_RGBAColors, color, count);
+    }
     KCGSArrays& AddColor_4ub(unsigned char r, unsigned char g, unsigned char b, unsigned char a,
                              uint64_t count) {
         return AddColor_4ub({r, g, b, a}, count);
@@ -147,6 +151,11 @@ private:
     }
     template <class Point>
     KCGSArrays& Add(Store<Point>& store, const Point* points, uint64_t count, bool byReference);
+    template <class Color> KCGSArrays& AddColor(Store<Color>& store, const Color& color, uint64_t count) {
+        for (; count > 0; --count) store.own.push_back(color); // mostly one or two
+        m_ColorComponents = sizeof color;
+        return *this;
+    }
     /// Calls `visit` with the store that is drawn; without a kind of points that is an empty one.
     template <class Visitor> auto VisitVertices(Visitor visit) const;
     /// Writes the elements of the segment.

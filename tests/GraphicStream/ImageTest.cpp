@@ -85,6 +85,21 @@ TEST_F(Images, KnowTheirSizeWithoutDecodingAgain) {
     EXPECT_FALSE(image.IsImageLoaded());
 }
 
+TEST_F(Images, ForgetTheOldImageWhenTheirIdChanges) {
+    bundle.Write("PNG_/7.png", PNG);
+    bundle.Write("Webp/9.webp", WebP);
+    KCBaseImage image = Image(7);
+    EXPECT_TRUE(image.IsPixelTransparent({1, 0}));
+    image.SetResID(9);
+    EXPECT_FALSE(image.IsPixelTransparent({1, 0}));
+    EXPECT_EQ(image.GetDefaultImageSize(), Point(2, 1));
+
+    KCBaseImage chosen = Image(-1);
+    chosen.SetResType("PNG_");
+    chosen.SetResID(9);
+    EXPECT_NE(chosen.LoadFromResource(), 0) << "the chosen type stays";
+}
+
 TEST_F(Images, AreDescribedByTheirIdAndPlace) {
     KCBaseImage image = Image(3);
     EXPECT_EQ(XMLText::Text(*image.WriteToXML(std::make_unique<XML::CXMLElement>("Image").get())),

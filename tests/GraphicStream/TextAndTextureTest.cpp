@@ -25,6 +25,11 @@ TEST(ClippedTexture, ShowsBelowTheCurve) {
     EXPECT_EQ(records.As<kvGS::SGSDrawVertices>(6).stroke_width, 2);
     EXPECT_TRUE(texture.Written().find(R"(<Image ResID="7"/><LineColor )") != std::string::npos);
 
+    texture.SetDrawableRect({0, 0, 7, 200}); // whose scale is no exact number
+    writer.ClearStream();
+    texture.GetDrawInstructions(writer);
+    EXPECT_EQ(StreamRecords(writer).Values(1)[1], -1000);
+
     Texture empty;
     empty.SetDrawableRect({});
     writer.ClearStream();
@@ -54,6 +59,7 @@ TEST(GraphTexts, SurviveWritingAndReading) {
     ASSERT_EQ(texts.GetGraphSize(), 4u);
     texts.GetText(3)->SetCurrentDrawPosition({3, 4});
     EXPECT_EQ(texts.GetText(4), nullptr);
+    EXPECT_STREQ(std::as_const(texts).GetText(4).GetText(), "");
 
     const std::string written = texts.Written();
     EXPECT_NE(written.find("<DataSize>4</DataSize>"), std::string::npos);
