@@ -25,7 +25,9 @@ protected:
         return Send(band * kCoefsPerBand, WriteBand(band));
     }
 
+    /// Everything anew: the setup or the sample rate may be another one.
     KTBuffers* UpdateAlgSelf() override {
+        m_Z1.clear();
         for (int band = 0; band < kBands; ++band) WriteBand(band);
         WriteOutput();
         return Send(0, kNumCoefs);
@@ -34,7 +36,7 @@ protected:
 
     int UpdateDisplaySelf(size_t param) override {
         SetParamToUpdateFlag(param, 0);
-        if (param < kOutput) UpdateCurve();
+        if (param == kCurve) UpdateCurve();
         return 0;
     }
     bool GetInitialStatesSelf(char* states) override {
@@ -51,6 +53,7 @@ private:
                GetSampleRate());
         bell.m_Position = int(GetParamState(first + 1));
         bell.m_Computed = 0;
+        SetParamToUpdateFlag(kCurve, 3);
         int coef = band * kCoefsPerBand;
         for (const double value : {bell.b0, bell.b1, bell.b2, bell.a1, bell.a2})
             ConvertFracToCoefs(value, coef++);
@@ -64,7 +67,7 @@ private:
         return PrepareCoefBuffer(first, count, GetPointerToCoef(GetActiveSetup(), first), true);
     }
 
-    /// Draws the bands that changed into the graph of the curve, 1000 units high: 25 for each dB.
+    /// Brings the bands that changed into the graph of the curve, 1000 units high: 25 for each dB.
     void UpdateCurve() {
         sCONTROL_PARAM& curve = *GetParam(kCurve);
         const int count = int(curve.GetGraphSize(GetActiveSetup()));
@@ -74,7 +77,7 @@ private:
             m_Z2.resize(size_t(count));
             KUInit_ZPlain_Axes(count, points, *GetParam(1), m_Z1.data(), m_Z2.data(), GetSampleRate(), 500);
             for (int band = 0; band < kBands; ++band) {
-                m_BandCurves[band].resize(size_t(count));
+                m_BandCurves[band].assign(size_t(count), 0);
                 m_Bands[band].m_CurveCache = m_BandCurves[band].data();
             }
         }
@@ -83,7 +86,7 @@ private:
 
     BIQUAD m_Bands[kBands];
     std::vector<int16_t> m_BandCurves[kBands];
-    std::vector<TKelvoComplex<double>> m_Z1, m_Z2; ///< the frequencies of the curve's points
+    std::vector<TKelvoComplex<double>> m_Z1, m_Z2; ///< the points' frequencies; empty: the curve starts anew
 };
 
 } // namespace

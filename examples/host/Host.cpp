@@ -8,6 +8,7 @@
 #include <Core/Bundle.h>
 #include <Core/System.h>
 #include <GraphicStream/Shapes.h>
+#include <GraphicStream/TextAndTexture.h>
 #include <GraphicStream/ToSVG.h>
 #include <GraphicStream/Writer.h>
 #include <Resources/ResourceManager.h>
@@ -74,25 +75,39 @@ void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer) {
     std::puts("");
 }
 
-/// The curve on a grid: a line for each 6 dB, and for 100, 1000 and 10000 Hz.
+/// The curve on a grid of levels and frequencies. Graphs are 1000 units wide and high.
 int DrawCurve(const cALGORITHM& plugin, KTResContainerType* container, const FM::KCStPath& picture) {
     const sCONTROL_PARAM& curve = *plugin.GetParam(plugin.GetParamIDFromName("Curve"));
     KCRGBAColor night(22, 26, 34, 255);
-    const KCRGBAColor grey(70, 78, 92, 255);
+    const KCRGBAColor grey(58, 66, 80, 255), silver(160, 170, 185, 255);
     KCDrawGraph_ColorRect background(container);
     background.SetFillColor(night);
     KCDrawGraph_LineSeries grid(container);
     grid.SetLineThickness(1);
-    unsigned line = 0;
-    for (short y = 50; y < 1000; y += 150) grid.SetLine(line++, {{0, y}, {1000, y}, grey});
-    for (const short x : {233, 566, 900}) grid.SetLine(line++, {{x, 0}, {x, 1000}, grey});
+    KCDrawGraph_Text labels(container);
+    const auto addLine = [&](KCPoint2D<short> from, KCPoint2D<short> to, const char* text) {
+        const auto line = unsigned(grid.GetGraphSize());
+        grid.SetLine(line, {from, to, grey});
+        PluginViewManager::KCTextObject label;
+        label.SetTextColor(silver);
+        label.SetText(text);
+        label.SetCurrentDrawPosition({short(from.x * 0.6 + 6), short(286 - from.y * 0.3)});
+        labels.SetText(line, label);
+    };
+    for (int level = -12; level <= 12; level += 6) {
+        const auto y = short(500 + 25 * level);
+        addLine({0, y}, {1000, y}, (KCFixedString<15>(level) << " dB").c_str());
+    }
+    for (const auto& [x, text] :
+         {std::pair<short, const char*>(233, "100 Hz"), {566, "1 kHz"}, {900, "10 kHz"}})
+        addLine({x, 0}, {x, 1000}, text);
 
     kvGS::SGSStream stream;
     stream.rect = {0, 0, 600, 300};
     kvGS::KCGraphicStreamBinaryWriter writer;
     writer.OpenStream(stream);
-    for (KCGraphDataBase* item : {static_cast<KCGraphDataBase*>(&background),
-                                  static_cast<KCGraphDataBase*>(&grid), curve.GetGraphDataObject(eSetupA)}) {
+    for (KCGraphDataBase* item : std::initializer_list<KCGraphDataBase*>{
+             &background, &grid, &labels, curve.GetGraphDataObject(plugin.GetActiveSetup())}) {
         item->SetDrawableRect({0, 0, 300, 600});
         item->GetDrawInstructions(writer);
     }
@@ -149,6 +164,9 @@ int main(int argc, char** argv) {
     code.onBuffer = ShowBuffer;
     Turn(*plugin, "Mid Gain", 6);
     Play(code, *plugin, 1000);
+    Turn(*plugin, "Low Gain", -9);
+    Turn(*plugin, "High Gain", 3);
+    plugin->DoIdle(3);
 
     if (argc > 2)
         error = DrawCurve(*plugin, container, FM::KCStPath(std::filesystem::absolute(argv[2]).c_str()));
