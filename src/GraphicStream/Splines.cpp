@@ -35,9 +35,15 @@ Point Next(const Point& a, const Point& b) {
 
 float NotZero(float distance) { return distance == 0 ? 1e-7f : distance; }
 
-float Interpolate(const Window& p, float x, int kind) {
-    const auto& [p0, p1, p2, p3] = p;
-    if (kind == sInterpolation::eSpline1) return NonUniformXDistSpline_Vosk(p.data(), x);
+float Interpolate(Window p, float x, int kind) {
+    auto& [p0, p1, p2, p3] = p;
+    if (x < p1.x) return LineAt(p0, p1, x, p1.y); // the first point is still to come
+    if (kind == sInterpolation::eSpline1) {
+        // It would leave a vertical step at that slope.
+        if (p1.x - p0.x < kSamePlace) p0.y = p1.y;
+        if (p3.x - p2.x < kSamePlace) p3.y = p2.y;
+        return NonUniformXDistSpline_Vosk(p.data(), x);
+    }
     const float t = (x - p1.x) / NotZero(p2.x - p1.x);
     if (kind == sInterpolation::eCosine) {
         const float mu = (1 - std::cos(t * std::numbers::pi_v<float>)) / 2;
@@ -93,8 +99,9 @@ public:
             p = {Point(-1, LineAt(p1, p2, -1, p2.y)), p1, p2, hasP3 ? m_In[j + 2] : Next(p1, p2)};
             return true;
         }
-        const Point& p0 = m_In[j - 1];
+        Point p0 = m_In[j - 1];
         if (!hasP3 || left == 0 || p1.x >= m_XRange) {
+            if (p1.x - p0.x < kSamePlace) p0.y = p1.y; // level behind a vertical step
             const Point next = Next(p0, p1);
             p = {p0, p1, next, Next(p1, next)};
             return true;

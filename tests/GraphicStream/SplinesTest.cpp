@@ -89,6 +89,17 @@ TEST(Interpolation, StaysInsideItsInput) {
             }
 }
 
+TEST(Interpolation, StaysNearItsPoints) {
+    const Points inputs[] = {
+        {{0, 500}, {0, 200}, {300, 200}, {300, 800}, {600, 800}, {600.0005f, 300}, {1000, 300}}, // steps
+        {{300, 500}, {350, 510}, {400, 490}, {450, 500}, {1000, 500}}, // begins late
+        {{300, 500}, {300, 510}, {400, 490}, {1000, 500}},
+    };
+    for (const Points& in : inputs)
+        for (const int kind : Kinds)
+            for (const Point& p : Resample(in, 10, kind)) EXPECT_NEAR(p.y, 500, 400) << kind << ": " << p.x;
+}
+
 TEST(Interpolation, LimitsTheRiseBesideAPeak) {
     // A plateau of 200 above its neighbours is drawn as if it stood only 75 above them.
     const Points high{{0, 0}, {200, 300}, {400, 500}, {600, 500}, {800, 300}, {1000, 0}};
