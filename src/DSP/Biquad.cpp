@@ -212,7 +212,7 @@ void MitraBellWithRefSR(int type, double f, double Q, double gain, BIQUAD* out, 
         return 10 * std::log10(SqMagAt(w, biquad)) / half - 1;
     };
 
-    const double w = original.m_Frequency;
+    const double w = Translate_Frequency(f, rate);
     const double e = (std::sqrt(4 * Q * Q + 1) + 1) / (2 * Q);
     const double halfPlace = FindLevel(w / e, w, 0, 0.05, [&](double x) { return error(x, original); });
     const double refW = Translate_Frequency(f, refRate);

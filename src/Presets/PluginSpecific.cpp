@@ -96,12 +96,14 @@ sPluginSpecific::sPluginSpecific(const void* data, size_t size, const KCFixedStr
                                  EPluginSpecificDataTypes type, EEndianityCorrection correction)
     : m_TagName(name), m_MenuItemString(name), m_ID(id), m_DataType(type) {
     if (!data) return;
-    if (type == eCompressedBase64)
+    if (type == eCompressedBase64) {
         m_Data = Compress(data, size, correction);
-    else if (type == eXMLObject)
+        if (m_Data.Empty()) m_DataError = eMemOutOfMemory;
+    } else if (type == eXMLObject) {
         m_XMLData = KCOwnElement(static_cast<XML::CXMLElement*>(const_cast<void*>(data)));
-    else
-        m_Data.Assign(static_cast<const char*>(data), size);
+    } else {
+        m_DataError = m_Data.Assign(static_cast<const char*>(data), size);
+    }
 }
 
 bool sPluginSpecific::operator==(const sPluginSpecific& other) const {
@@ -118,8 +120,12 @@ bool sPluginSpecific::IsSameData(const sPluginSpecific& a, const sPluginSpecific
         return false;
     a.ReadOnFirstUse();
     b.ReadOnFirstUse();
-    const XML::CXMLElement *const x = a.GetXMLData(), *const y = b.GetXMLData();
-    return a.m_Data == b.m_Data && (x && y ? IsSameXML(*x, *y) : x == y);
+    return a.HoldsSame(b);
+}
+
+bool sPluginSpecific::HoldsSame(const sPluginSpecific& other) const {
+    const XML::CXMLElement *const x = GetXMLData(), *const y = other.GetXMLData();
+    return m_Data == other.m_Data && (x && y ? IsSameXML(*x, *y) : x == y);
 }
 
 void sPluginSpecific::SetFlag(EPluginSpecificFlags flag, bool on) {
@@ -153,6 +159,7 @@ int sPluginSpecific::ReadDataFromBinaryFile(const FM::KCStPath& path) {
     Utils::KCStMemObj content;
     if (const int error = FM::ReadFileToKCStMemObj(path, content)) return error;
     m_Data.TakeOver(content);
+    m_IsInFileOnly = false;
     return eNoErr;
 }
 
@@ -208,6 +215,9 @@ void sPluginSpecific::ReadStorage(const XML::CXMLElement& data) {
     }
     m_ReadsOnFirstUse = m_UsesDataFile && data.AttribExists("jit");
     m_IsInFileOnly = m_UsesDataFile;
+    if (!m_ReadsOnFirstUse) return;
+    m_Data.DisposePtr();
+    m_XMLData = {};
 }
 
 void sPluginSpecific::ReadOnFirstUse() const {
@@ -218,9 +228,10 @@ int sPluginSpecific::ReadData(const XML::CXMLElement* element) const {
     FM::KCStPath dataFile, cacheFile;
     if (m_UsesDataFile)
         if (const int error = GetSideFilePath(m_DataFilePart, "data", dataFile)) return error;
+    // Without a cache the data is read all the same.
     const bool usesCache = m_UsesCache && HasPresetFile();
-    if (usesCache) {
-        if (const int error = GetSideFilePath(m_CachePart, "cache", cacheFile)) return error;
+    const int cacheError = usesCache ? GetSideFilePath(m_CachePart, "cache", cacheFile) : eNoErr;
+    if (cacheFile.IsValid()) {
         cacheFile = FM::KCStCachePath(cacheFile);
         const auto isNewerThan = [&](const FM::KCStPath& file) {
             return FM::IsWrittenLater(cacheFile.GetPathRef(), file.GetPathRef());
@@ -236,7 +247,7 @@ int sPluginSpecific::ReadData(const XML::CXMLElement* element) const {
     if (!m_UsesDataFile && !element) return eMemNullPointer;
     if (const int error = m_UsesDataFile ? ReadDataFile(dataFile) : ReadDataElement(*element)) return error;
     m_IsInFileOnly = false;
-    return usesCache ? FM::WriteFileFromKCStMemObj(cacheFile, m_Data) : eNoErr;
+    return cacheFile.IsValid() ? FM::WriteFileFromKCStMemObj(cacheFile, m_Data) : cacheError;
 }
 
 int sPluginSpecific::ReadDataElement(const XML::CXMLElement& element) const {
@@ -321,13 +332,12 @@ XML::CXMLElement* sPluginSpecific::WriteToXML(XML::CXMLElement* element) const {
     }
 
     XML::CXMLElement* const data = element->push_sub_element(new XML::CXMLElement("Data"));
-    const bool usesDataFile = m_UsesDataFile && HasPresetFile();
-    if (usesDataFile) data->AddAttrib("file", m_DataFilePart.c_str());
+    // The preset itself takes what the file can't.
+    const bool isInFile =
+        m_UsesDataFile && HasPresetFile() && (IsDataPending() || (m_DataError = WriteDataFile()) == eNoErr);
+    if (isInFile) data->AddAttrib("file", m_DataFilePart.c_str());
     if (m_UsesCache && HasPresetFile()) data->AddAttrib("cache", m_CachePart.c_str());
-    if (!usesDataFile)
-        WriteDataElement(*data);
-    else if (!IsDataPending()) // else the file holds the data already
-        m_DataError = WriteDataFile();
+    if (!isInFile) WriteDataElement(*data);
     return element;
 }
 
@@ -355,6 +365,10 @@ void sPluginSpecific::WriteDataElement(XML::CXMLElement& element) const {
 int sPluginSpecific::WriteDataFile() const {
     FM::KCStPath path;
     if (const int error = GetSideFilePath(m_DataFilePart, "data", path)) return error;
+    // A file that gives this data stays as it is: with more digits, or with texts between the numbers.
+    sPluginSpecific present;
+    present.m_DataType = m_DataType;
+    if (present.ReadDataFile(path) == eNoErr && present.HoldsSame(*this)) return eNoErr;
     switch (m_DataType) {
     case eNoData: return FM::ReplaceFile(path, {});
     case eBufferDouble: return FM::ReplaceFile(path, Lines<double>(m_Data));

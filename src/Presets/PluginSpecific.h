@@ -17,6 +17,9 @@ namespace kvKelvoV13_1_0_186::Preset {
 ///
 /// The data is written into the preset file itself, or into a text file beside it that is named after it; a
 /// copy in the user's cache folder may speed up reading. Copies of a block are deep.
+///
+/// A text in the preset file loses white space at its ends, and the quotes of 'ABCD'. What must come back
+/// byte by byte is a case for `eCompressedBase64`.
 struct KELVO_API sPluginSpecific : public CXMLable {
     sPluginSpecific() = default;
     /// Copies the data, compressed when the type says so. For `eXMLObject` the data is an element made with
@@ -67,7 +70,8 @@ struct KELVO_API sPluginSpecific : public CXMLable {
     using CXMLable::ReadFromXML;
     using CXMLable::WriteToXML;
     void ReadFromXML(const XML::CXMLElement* const element) override;
-    /// Also writes the file beside the preset. Without a preset file all data goes into the element.
+    /// Also writes the file beside the preset. Without a preset file, and when that file can't be written
+    /// (see `GetDataError`), the data goes into the element.
     XML::CXMLElement* WriteToXML(XML::CXMLElement* element) const override;
 
     static bool IsDataTypeReadableFromTextFile(EPluginSpecificDataTypes type) {
@@ -78,6 +82,7 @@ struct KELVO_API sPluginSpecific : public CXMLable {
     }
 
 private:
+    bool HoldsSame(const sPluginSpecific& other) const;
     void ReadDescriptors(const XML::CXMLElement& list);
     void ReadStorage(const XML::CXMLElement& data);
     void ReadOnFirstUse() const;

@@ -29,7 +29,6 @@ bool IsText(const sPluginSpecific& block) {
 }
 
 int Decompress(const Utils::KCStMemObj& data, void* buffer, size_t size, EEndianityCorrection correction) {
-    if (data.Empty()) return eNoErr;
     // Whatever fails leaves the caller's buffer alone. One byte more shows that the buffer is too small.
     Utils::KCStMemObj plain(size + 1);
     if (plain.Empty()) return eMemOutOfMemory;
@@ -55,6 +54,7 @@ int CPresetInfo::AddPluginSpecifcData(const void* data, size_t size, const KCFix
     sPresetData* const target = GetSetupPresetData(setup);
     if (!target) return eNoErr;
     if (FindPluginSpecific_Tag(id, setup)) return eDuplicatePluginSpecificTag;
+    if (const int error = block->GetDataError()) return error;
     block->SetCacheFilePath(*this);
     target->m_PluginSpecific.push_back(block.get());
     block.release();

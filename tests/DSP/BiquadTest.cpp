@@ -38,11 +38,13 @@ TEST(Biquad, BellsRaiseTheirCentreAlone) {
 }
 
 TEST(Biquad, ABellSoundsAlikeAtAnotherRate) {
-    BIQUAD original, matched;
-    ComputeMitraBiquad(0, 8000, 1, 9, &original, 96000);
-    MitraBellWithRefSR(0, 8000, 1, 9, &matched, 44100, 96000);
-    for (const double f : {100.0, 4000.0, 8000.0, 12000.0, 20000.0})
-        EXPECT_NEAR(DbAt(f, matched, 44100), DbAt(f, original, 96000), 0.5) << f;
+    for (const double centre : {8000.0, 30000.0}) { // the second one lies beyond the other rate's range
+        BIQUAD original, matched;
+        ComputeMitraBiquad(0, centre, 1, 9, &original, 96000);
+        MitraBellWithRefSR(0, centre, 1, 9, &matched, 44100, 96000);
+        for (const double f : {100.0, 4000.0, 8000.0, 12000.0, 20000.0})
+            EXPECT_NEAR(DbAt(f, matched, 44100), DbAt(f, original, 96000), 0.5) << centre << ' ' << f;
+    }
 }
 
 TEST(Biquad, ShelvesRaiseOneSide) {

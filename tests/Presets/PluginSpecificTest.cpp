@@ -181,17 +181,50 @@ TEST_F(PluginSpecific, UnreadableDataNeverReplacesAFile) {
     EXPECT_EQ(Bytes(block), "");
 }
 
+TEST_F(PluginSpecific, SavingChangesOnlyWhatChanged) {
+    const std::string exact = "1\n2.123456789\nend";
+    folder.Write("P.curve.data", exact);
+    sPluginSpecific block = Read(R"(file="curve")");
+    Written(block);
+    EXPECT_EQ(folder.Read("P.curve.data"), exact);
+
+    // The same block is read again, after somebody else changed its file.
+    folder.Write("P.curve.data", "7");
+    const XML::CXMLElement again =
+        XMLText::Element(R"(<PluginSpecific><Data file="curve" jit=""/></PluginSpecific>)");
+    block.ReadFromXML(&again);
+    EXPECT_EQ(Bytes(block), Floats({7}));
+}
+
+TEST_F(PluginSpecific, ThePresetTakesWhatTheFileCannot) {
+    folder.Write("P.curve.data", "1");
+    sPluginSpecific block = Read(R"(file="curve")");
+    std::filesystem::remove(folder / "P.curve.data");
+    std::filesystem::create_directory(folder / "P.curve.data");
+    const XML::CXMLElement element = Written(block);
+    EXPECT_NE(block.GetDataError(), 0);
+    EXPECT_EQ(element.SubElement("Data")->m_Text, "1");
+    EXPECT_FALSE(element.SubElement("Data")->AttribExists("file"));
+}
+
 TEST_F(PluginSpecific, NamesOfFilesNeverLeaveTheirFolder) {
     folder.Write("P.x/here", "");
     folder.Write("evil.data", "7");
     const size_t files = CountFiles();
-    for (const char* attributes : {R"(file="x/../../evil")", R"(file="x\..\..\evil" jit="1")",
-                                   R"(cache="x/../../evil")", R"(file="x/../../evil" cache="c")"}) {
+    const std::string values = Floats({1, 2}), changed = Floats({3});
+    const struct {
+        const char* attributes;
+        std::string read;
+    } cases[] = {{R"(file="x/../../evil")", ""},
+                 {R"(file="x\..\..\evil" jit="1")", ""},
+                 {R"(file="x/../../evil" cache="c")", ""},
+                 {R"(cache="x/../../evil")", values}};
+    for (const auto& [attributes, read] : cases) {
         sPluginSpecific block = Read(attributes, "1 2");
-        EXPECT_EQ(Bytes(block), "") << attributes;
+        EXPECT_EQ(Bytes(block), read) << attributes;
         EXPECT_EQ(block.GetDataError(), eFMIllegalPathRef);
-        block.GetData().Assign("12345678", 8);
-        Written(block);
+        block.GetData().Assign(changed.data(), changed.size());
+        EXPECT_EQ(Written(block).SubElement("Data")->m_Text, "3");
         EXPECT_EQ(CountFiles(), files);
         EXPECT_EQ(folder.Read("evil.data"), "7");
     }

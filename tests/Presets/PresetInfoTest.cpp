@@ -247,12 +247,14 @@ TEST_F(PluginData, ComesBackFromCompression) {
             EXPECT_EQ(small, std::string(size - 1, '?'));
 
             Utils::KCStMemObj& compressed = preset.FindPluginSpecific_Index(0, eSetupA)->GetData();
-            compressed.ResizePtr(compressed.GetPtrSize() - 1);
-            std::string damaged(size + 5, '?');
-            EXPECT_EQ(
-                preset.GetPluginSpecificData_Tag(1, damaged.data(), damaged.size(), correction, eSetupA),
-                eDataFormatNotSupported);
-            EXPECT_EQ(damaged, std::string(size + 5, '?'));
+            for (const uint64_t left : {compressed.GetPtrSize() - 1, uint64_t{0}}) {
+                compressed.ResizePtr(left);
+                std::string damaged(size + 5, '?');
+                EXPECT_EQ(
+                    preset.GetPluginSpecificData_Tag(1, damaged.data(), damaged.size(), correction, eSetupA),
+                    eDataFormatNotSupported);
+                EXPECT_EQ(damaged, std::string(size + 5, '?'));
+            }
         }
     }
 }
