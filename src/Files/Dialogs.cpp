@@ -95,11 +95,12 @@ int SaveAsDialog(const KCDialogCreationOptions& options, KCDialogReply& reply) {
 int SelectFileSystemObjectDialog(const KCDialogCreationOptions& options, KCDialogReply& reply) {
     reply.m_Chosen = false;
     platform::file_request request = Request(options);
-    if (options.m_Flags & eDialogChooseFolder)
+    if (options.m_Flags & eDialogChooseFolder) {
         request.kind = platform::file_request::kind::folder;
-    else if (options.m_Flags & eDialogUseFileTypes)
-        options.m_Flags& eDialogOneEntryForAllTypes ? AddAllTypesAsOne(options, request)
-                                                    : AddEachType(options, request);
+    } else if (options.m_Flags & eDialogUseFileTypes) {
+        const bool isOneEntry = options.m_Flags & eDialogOneEntryForAllTypes;
+        (isOneEntry ? AddAllTypesAsOne : AddEachType)(options, request);
+    }
     const platform::others_disabled modal;
     return Ask(request, reply);
 }

@@ -71,16 +71,18 @@ int DuplicateFile(KTPathType* const source, KTPathType* const target, KECreateFl
     KCFixedString<255> leaf;
     CreatePathRef(target, IsFolder(target) ? GetLeaf(source, leaf) : nullptr, destination);
     int result = eNoErr;
+    boost::system::error_code error;
     if (flags == eFileCreateNew && DoesFileExist(destination))
         result = eFMFileAllreadyExists;
     else if (IsSamePath(source, destination))
         result = eFMSamePath;
     else if (IsSameFile(source, destination))
         result = ConvertErrorWIN(platform::error_in_use);
+    else if (!fs::is_directory(fs::path(GetStoredPath(destination)).parent_path(), error))
+        result = eFMFileNotFound;
     if (result == eNoErr) {
         std::string content;
         int permissions;
-        boost::system::error_code error;
         if (!platform::read_file(GetStoredPath(source), content))
             result = LastSystemError();
         else if ((result = ReplaceFile(destination, content)) == eNoErr &&

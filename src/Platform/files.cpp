@@ -39,16 +39,19 @@ static bool empty_descriptor(int descriptor, file_access access) {
 }
 
 /// Takes the file for this opener, and checks that it is one.
-static bool claim(int descriptor, file_access access, file_creation creation) {
-    struct stat status {};
-    if (fstat(descriptor, &status) != 0) return fail_with_errno();
-    if (S_ISDIR(status.st_mode)) return fail(error_denied);
+static bool claim(int descriptor, file_access access, struct stat& status) {
     int lock = access == file_access::read ? LOCK_SH : LOCK_EX;
     // Some file systems have no locks: there the file is simply open.
     if (flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return fail(error_in_use);
-    if (creation == file_creation::replace && status.st_size > 0 && !empty_descriptor(descriptor, access))
-        return fail_with_errno();
-    return true;
+    if (fstat(descriptor, &status) != 0) return fail_with_errno();
+    return !S_ISDIR(status.st_mode) || fail(error_denied);
+}
+
+/// Whether somebody deleted the file, or put another in its place, before it was ours.
+static bool is_gone(const char* path, const struct stat& opened) {
+    struct stat now {};
+    return opened.st_nlink == 0 &&
+           (stat(path, &now) != 0 || now.st_ino != opened.st_ino || now.st_dev != opened.st_dev);
 }
 
 file* open_file(const char* path, file_access access, file_creation creation, unsigned mode) {
@@ -56,14 +59,21 @@ file* open_file(const char* path, file_access access, file_creation creation, un
         fail(error_bad_argument);
         return invalid_file();
     }
-    int descriptor = open(path, flags_of(access) | flags_of(creation) | O_CLOEXEC | O_NOCTTY, mode);
-    if (descriptor < 0) {
-        fail(errno == EEXIST ? uint32_t{error_file_exists} : from_errno(errno));
-        return invalid_file();
+    for (;;) {
+        int descriptor = open(path, flags_of(access) | flags_of(creation) | O_CLOEXEC | O_NOCTTY, mode);
+        if (descriptor < 0) {
+            fail(errno == EEXIST ? uint32_t{error_file_exists} : from_errno(errno));
+            return invalid_file();
+        }
+        struct stat status {};
+        bool ok = claim(descriptor, access, status);
+        bool again = ok && is_gone(path, status);
+        if (ok && !again && creation == file_creation::replace && status.st_size > 0)
+            ok = empty_descriptor(descriptor, access) || fail_with_errno();
+        if (ok && !again) return handle_of(descriptor);
+        ::close(descriptor);
+        if (!again) return invalid_file();
     }
-    if (claim(descriptor, access, creation)) return handle_of(descriptor);
-    ::close(descriptor);
-    return invalid_file();
 }
 
 bool close(file* handle) { return ::close(descriptor_of(handle)) == 0 || fail_with_errno(); }
@@ -154,6 +164,15 @@ bool read_file(const char* path, std::string& content) {
     return ok;
 }
 
+/// Devices and pipes have no content to replace.
+static bool write_through(const char* path, std::string_view content) {
+    int descriptor = open(path, O_WRONLY | O_CLOEXEC | O_NOCTTY);
+    if (descriptor < 0) return fail_with_errno();
+    size_t done = 0;
+    bool ok = write(handle_of(descriptor), content.data(), content.size(), done);
+    return close(handle_of(descriptor)) && ok;
+}
+
 bool write_file(const char* path, std::string_view content) {
     // A link stays a link: what it leads to is replaced.
     boost::system::error_code missing;
@@ -162,6 +181,7 @@ bool write_file(const char* path, std::string_view content) {
     struct stat old {};
     bool replaces = stat(target.c_str(), &old) == 0;
     if (replaces && access(target.c_str(), W_OK) != 0) return fail_with_errno();
+    if (replaces && !S_ISREG(old.st_mode)) return write_through(target.c_str(), content);
 
     // Its name has nothing of the target's, which may be as long as names can be.
     std::string beside;

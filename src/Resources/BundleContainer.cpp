@@ -200,12 +200,10 @@ int KCResContainer_Bundle::GetResTypeList(std::vector<KCFixedString<31>>& types)
     FM::KCStFolderIterator::GetFilePathVectorFromFolder(FM::KCStPath(m_ResourcesPath, ".."), OnlyZips(),
                                                         items, 0, false);
     std::vector<KCFixedString<31>> found;
+    constexpr size_t longest = 31;
     for (const FM::KCStPath& item : items) {
         const KCFixedString<255> name = item.GetLeaf();
-        if (name.size() <= found.emplace_back().capacity())
-            found.back() = WithoutEnding(name.view(), kZip);
-        else
-            found.pop_back();
+        if (name.size() <= longest) found.push_back(WithoutEnding(name.view(), kZip));
     }
     AppendSorted(found, types);
     return eNoErr;

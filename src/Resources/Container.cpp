@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <typeinfo>
 #include <utility>
 
 namespace kvKelvoV13_1_0_186 {
@@ -63,9 +64,11 @@ KTResourceType::~KTResourceType() {
     if (m_Data.m_Ptr) ReleaseObject();
 }
 
-RM::KCResConvertObj& KTResourceType::Converter() const {
-    return m_Key.m_Converter ? *m_Key.m_Converter : *RM::GetDefaultConverter();
+static RM::KCResConvertObj& ConverterOf(const KCResKey& key) {
+    return key.m_Converter ? *key.m_Converter : *RM::GetDefaultConverter();
 }
+
+RM::KCResConvertObj& KTResourceType::Converter() const { return ConverterOf(m_Key); }
 
 int KTResourceType::ReleaseObject() {
     if (std::exchange(m_IsBaseObject, false)) m_Data.m_Ptr = nullptr;
@@ -81,7 +84,8 @@ void KTResourceType::SetObject(const void* data, uint64_t size) {
 }
 
 void KTResourceType::ReadOwnBytes() {
-    if (&Converter() != RM::GetDefaultConverter().get()) return;
+    if (&Converter() != RM::GetDefaultConverter().get() || m_Data.m_Bytes.GetPtrSize() != m_Data.m_Size)
+        return;
     Converter().DataToObject(m_Data);
     m_Copy.DisposePtr();
 }
@@ -125,10 +129,13 @@ int KCResContainer_Base::GetHMODULE(KTNativeDLLRefType*& module) {
     return eNoErr;
 }
 
+/// By code and class: a converter that filters may have the code of the plain one.
 KTResourceType* KCResContainer_Base::Find(const KCResKey& key) const {
-    const KCFourCC converter = key.m_Converter ? key.m_Converter->m_Type : RM::GetDefaultConverter()->m_Type;
-    for (auto [record, end] = m_Records.equal_range(key); record != end; ++record)
-        if ((*record)->Converter().m_Type == converter) return record->get();
+    const RM::KCResConvertObj& converter = ConverterOf(key);
+    for (auto [record, end] = m_Records.equal_range(key); record != end; ++record) {
+        const RM::KCResConvertObj& other = (*record)->Converter();
+        if (other.m_Type == converter.m_Type && typeid(other) == typeid(converter)) return record->get();
+    }
     return nullptr;
 }
 
@@ -222,9 +229,10 @@ int KCResContainer_Base::AddResourceCopyData(const KCResKey& key, const void* da
     if (!data && size != 0) return eMemNullPointer;
     Utils::KCStMemObj copy(data, size);
     if (size != 0 && copy.Empty()) return eMemNewFailed;
-    const int error = AddResource(key, copy.GetPtr(), size, out);
-    if (error == eNoErr) out->m_Copy.TakeOver(copy);
-    return error;
+    if (const int error = AddResource(key, copy.GetPtr(), size, out)) return error;
+    out->m_Copy.TakeOver(copy);
+    out->ReadOwnBytes(); // before anybody has the copy's address
+    return eNoErr;
 }
 
 int KCResContainer_Base::UpdateResource(KTResourceType* record, const void* data, uint64_t size) {
@@ -313,13 +321,15 @@ int KCResContainer_Base::WriteOneResource(KTResourceType* record, bool& removed)
     if (record->m_State == 0) return eNoErr;
 
     // What is derived was converted when it was made; its object is no longer what the converter takes.
-    const bool isDerived = record->m_Base && !(record->m_State & eResChanged);
-    if (!isDerived) {
+    if (!record->m_Base || record->m_State & eResChanged) {
         if (const int error = record->Converter().ObjectToData(record->m_Data)) return error;
     }
-    if (!isDerived || !record->m_Data.m_Bytes.Empty()) {
+    // A converter that leaves no bytes of its object has nothing to store.
+    if (!record->m_Data.m_Bytes.Empty() || (!record->m_Base && record->m_Data.m_Size == 0)) {
         const bool isNew = record->m_State & eResAdded;
         if (const int error = isNew ? WriteNewResource(record) : WriteChangedResource(record)) return error;
+    } else if (!record->m_Base) {
+        return eRMResUpdateFailed;
     }
     record->m_State = 0;
     record->ReadOwnBytes();

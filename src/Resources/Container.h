@@ -168,7 +168,8 @@ private:
     Records m_Records;
     Records m_Removed; ///< deleted ones without their objects: somebody may still hold a handle
     uint64_t m_OpeningNumber;
-    std::mutex m_Lock;
+    /// Recursive: while a damaged document is reported, the host may ask for another resource.
+    std::recursive_mutex m_Lock;
 };
 
 /// The folder "Contents/Resources" of a bundle: a folder of files, or a zip archive, for each type.

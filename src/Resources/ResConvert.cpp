@@ -3,6 +3,7 @@
 #include "XML/Element.h"
 #include "XML/PugiXML.h"
 #include "XML/TreeBuilder.h"
+#include "XML/TreeText.h"
 
 namespace kvKelvoV13_1_0_186 {
 
@@ -76,9 +77,11 @@ int KCResConvertCXMLElement::DataToObject(RM::KCResData& data) {
 
 int KCResConvertCXMLElement::ObjectToData(RM::KCResData& data) {
     data.m_ObjectTypeName = kElement;
-    if (auto* element = static_cast<XML::CXMLElement*>(data.m_Ptr))
-        XML::CXMLTreeBuilder(*element).WriteToKCStMemObj(data.m_Bytes);
-    return 0;
+    if (!data.m_Ptr) return 0;
+    // Not with a builder: it would mark the root as incomplete, and others may be reading it.
+    std::string text;
+    XML::AppendTreeText(text, *static_cast<XML::CXMLElement*>(data.m_Ptr), false, true, 0);
+    return data.m_Bytes.Assign(text.data(), text.size());
 }
 
 int KCResConvertCXMLElement::ReleaseObject(RM::KCResData& data) {

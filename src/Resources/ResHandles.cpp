@@ -1,6 +1,7 @@
 #include "Resources/ResHandles.h"
 
 #include "Files/File.h"
+#include "Files/PathRef.h"
 #include "Platform/files.h"
 
 #include <algorithm>
@@ -178,9 +179,9 @@ int KCStResCacheFile::CheckAndWriteCacheFile(KTResContainerType* container, cons
 
 bool KCStResCacheFile::DoesCacheFileExistAndUpToDate(KTResContainerType* container,
                                                      const KCResKey& key) const {
-    int64_t modified;
-    return m_CacheFilePath.IsExist() && GetModificationTime(container, key, modified) == eNoErr &&
-           FM::KCStPath(m_CacheFilePath).GetFileLastWriteTime() > modified;
+    FM::KCStPath file;
+    return GetPathToActualFile(container, key, file) == eNoErr &&
+           FM::IsWrittenLater(m_CacheFilePath.GetPathRef(), file.GetPathRef());
 }
 
 } // namespace kvKelvoV13_1_0_186::RM

@@ -106,6 +106,10 @@ int read_xml_from_string_inplace(std::string_view text, pugi::xml_document& doc)
 }
 
 int read_xml_from_file(const FM::KCStPath& path, pugi::xml_document& doc) {
+    if (path.IsFolder()) {
+        doc.reset();
+        return eFMFileNotFound;
+    }
     const auto name = path.GetNativePathString();
     return ErrorCode(Finish(doc.load_file(name.c_str(), parseOptions), doc));
 }

@@ -3,6 +3,7 @@
 #include "Core/Convert.h"
 #include "Core/MemObj.h"
 #include "Files/File.h"
+#include "XML/TreeText.h"
 
 #include <algorithm>
 #include <ostream>
@@ -267,7 +268,7 @@ std::string KCXMLTemplatizer::Resolve(const Name& name, std::string_view default
         const auto variable = scope->find(name);
         if (variable == scope->end()) continue;
         const Name& value = variable->second;
-        if (!accumulates) return std::string(value.view());
+        if (!accumulates) return std::string(XML::WholeCharacters(value.view(), value.capacity()));
         sum += static_cast<unsigned int>(TextToNumber<int>(value.view()));
     }
     return accumulates ? std::to_string(static_cast<int>(sum)) : std::string(defaultValue);

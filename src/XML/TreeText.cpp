@@ -95,14 +95,6 @@ template <Place place> void AppendText(std::string& out, std::string_view text) 
         Extend(out, growth * text.size(), [text](char* end) { return WriteText<place>(end, text); });
 }
 
-/// Leaves out the rest of a character that the end of a full fixed text has cut.
-std::string_view WholeCharacters(std::string_view name, size_t capacity) {
-    if (name.size() < capacity) return name;
-    size_t last = name.size() - 1;
-    while (last != 0 && (name[last] & 0xC0) == 0x80) --last;
-    return UTF8IsValid(name.data() + last, name.size() - last) ? name : name.substr(0, last);
-}
-
 class TreeWriter {
 public:
     TreeWriter(std::string& out, bool checkValid, bool indent, unsigned int level)
@@ -231,6 +223,13 @@ private:
 };
 
 } // namespace
+
+std::string_view WholeCharacters(std::string_view text, size_t capacity) {
+    if (text.size() < capacity) return text;
+    size_t last = text.size() - 1;
+    while (last != 0 && (text[last] & 0xC0) == 0x80) --last;
+    return UTF8IsValid(text.data() + last, text.size() - last) ? text : text.substr(0, last);
+}
 
 void AppendTreeText(std::string& out, const CXMLElement& element, bool checkValid, bool indent,
                     unsigned int level) {

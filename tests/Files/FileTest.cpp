@@ -3,7 +3,10 @@
 #include "Core/MemObj.h"
 #include "support/TempFolder.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <thread>
 
 using namespace FM;
 
@@ -86,6 +89,38 @@ TEST(File, IsReplacedAsAWhole) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(t / "new"), {}), 1);
 }
 
+TEST(File, ThatIsAPipeIsWrittenThrough) {
+    TempFolder t;
+    ASSERT_EQ(mkfifo((t / "pipe").c_str(), 0600), 0);
+    const int reader = open((t / "pipe").c_str(), O_RDONLY | O_NONBLOCK);
+    EXPECT_EQ(ReplaceFile(t.Path("pipe"), "text"), 0);
+    char text[5] = {};
+    EXPECT_EQ(read(reader, text, 5), 4);
+    EXPECT_STREQ(text, "text");
+    close(reader);
+}
+
+TEST(File, WhoeverWritesHasTheOneThatIsThere) {
+    TempFolder t;
+    t.Write("f", "");
+    std::atomic<int> lost = 0;
+    std::vector<std::thread> threads;
+    for (int n = 0; n < 8; ++n)
+        threads.emplace_back([&, n] {
+            const KCStPath path = t.Path("f");
+            for (int i = 0; i < 1000; ++i) {
+                if (n % 2) {
+                    ReplaceFile(path, "new");
+                    continue;
+                }
+                const KCStFileWrite file(path);
+                if (file.IsValid() && file.WriteFromString("+") == 0) lost += !t.Read("f").ends_with('+');
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(lost, 0);
+}
+
 TEST(File, OfATemporaryNameStays) {
     TempFolder t;
     KCStPath first, second;
@@ -137,6 +172,7 @@ TEST(FileObjects, AreCopied) {
     EXPECT_EQ(t.Read("f"), "new");
     EXPECT_EQ(DuplicateFile(t.Path("folder"), t.Path("h"), eFileOpenOrCreate), -1020);
     EXPECT_EQ(DuplicateFile(t.Path("missing"), t.Path("h"), eFileOpenOrCreate), -1002);
+    EXPECT_EQ(DuplicateFile(source, t.Path("missing/h"), eFileOpenOrCreate), -1002);
 }
 
 TEST(FileObjects, AreMoved) {

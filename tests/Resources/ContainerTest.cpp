@@ -185,8 +185,12 @@ TEST_F(BundleResources, AreAddedChangedAndDeleted) {
     EXPECT_FALSE(RM::DoesResourceExist(container, {"New", "1"}));
     EXPECT_EQ(RM::AddResourceCopyData(container, {"New", "2"}, std::string("copy").data(), 4, copied), 0);
     EXPECT_EQ(RM::AddResourceCopyData(container, {"New", "3"}, nullptr, 4, copied), -4003);
+    RM::IsResourceLoaded(container, {"New", "2"}, copied);
+    void* held;
+    RM::GetResData(copied, held);
 
     EXPECT_EQ(RM::WriteResContainer(container), 0);
+    EXPECT_EQ(std::string(static_cast<char*>(held), 4), "copy"); // a write takes nothing from its users
     text = "freed by its owner";
     EXPECT_EQ(TextOf(resource) + TextOf(archived) + TextOf(added), "changedchanchanged");
     EXPECT_EQ(bundle.Read("PNG_/100.png") + bundle.Read("PNG_/200.png") + bundle.Read("New/1"),
@@ -231,6 +235,11 @@ TEST_F(BundleResources, OfEditedXMLAreWritten) {
     EXPECT_EQ(RM::WriteResContainer(container), 0);
     EXPECT_THAT(bundle.Read("XMLR/1.xml"), testing::HasSubstr("<Edited"));
     EXPECT_THAT(bundle.Read("XMLR/2.xml"), testing::HasSubstr("<Added"));
+    for (short id : {1, 2}) {
+        KTResourceType* again = nullptr;
+        EXPECT_EQ(GetXMLResource(container, {"XMLR", id}, old, again), 0);
+        EXPECT_TRUE(old->IsValid()) << "written trees are still complete";
+    }
 
     // A document is changed where it lies.
     pugi::xml_node node;
@@ -244,10 +253,11 @@ TEST_F(BundleResources, OfEditedXMLAreWritten) {
     EXPECT_THAT(bundle.Read("XMLR/2.xml"), testing::HasSubstr("<Child>xxx"));
 }
 
-/// Derives a new element from the resource's, as those converters do that filter a description.
+/// Derives a new element from the resource's, as those converters do that filter a description. Some of them
+/// have the code of the plain converter.
 class Upper : public KCResConvertCXMLElement {
 public:
-    explicit Upper(int& calls) : KCResConvertCXMLElement("TEST", &calls) {}
+    explicit Upper(int& calls) : KCResConvertCXMLElement("XMLR", &calls) {}
     int ObjectToData(RM::KCResData& data) override {
         ++*static_cast<int*>(m_Context);
         const auto* source = static_cast<XML::CXMLElement*>(data.m_Ptr);
@@ -281,6 +291,15 @@ TEST_F(BundleResources, AreDerivedThroughTheirConverter) {
     KSResourceManagerInfo info;
     RM::GetResourceManagerInfo(info, container);
     EXPECT_EQ(info.m_LoadedResources, 2u);
+
+    // Who edits the resource itself has nothing to do with them.
+    KTResourceType* edited = nullptr;
+    XML::CXMLElement* element;
+    EXPECT_EQ(GetXMLResource(container, {"XMLR", 1}, element, edited), 0);
+    EXPECT_EQ(RM::UpdateResource(edited, new XML::CXMLElement("Edited"), 1), 0);
+    EXPECT_EQ(RM::WriteResContainer(container), 0);
+    EXPECT_EQ(bundle.Read("XMLR/1.xml"), "<Edited/>\n");
+    EXPECT_EQ(RM::ReleaseResource(edited), 0);
     RM::ReleaseResource(again);
     RM::ReleaseResource(derived);
     EXPECT_FALSE(RM::IsResourceLoaded(container, {"XMLR", 1}, any)); // its base went with it

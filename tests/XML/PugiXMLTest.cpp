@@ -43,6 +43,7 @@ TEST(PugiXML, ReadsFromEverywhere) {
     pugi::xml_document doc;
     EXPECT_EQ(PugiXML::read_xml_from_buffer("", 0, doc), pugi::status_no_document_element);
     EXPECT_EQ(PugiXML::read_xml_from_file(folder.Path("missing.xml"), doc), eFMFileNotFound);
+    EXPECT_EQ(PugiXML::read_xml_from_file(folder.Path(), doc), eFMFileNotFound);
     EXPECT_EQ(PugiXML::read_xml_from_file(folder.Write("text.xml", "abc"), doc), eXMLTreeEmpty);
     EXPECT_EQ(PugiXML::read_xml_from_file(folder.Write("bad.xml", "<a><b></a>"), doc), eXMLTreeNotValid);
     EXPECT_EQ(PugiXML::read_xml_from_file(folder.Write("é.xml", "<a>'abcd'</a>"), doc), 0);

@@ -63,6 +63,9 @@ TEST(Templatizer, OutputIsWellFormed) {
     EXPECT_EQ(Expand(values + "<Instance Template='T' x='&lt;b v=&quot;&amp;amp;&amp;#9;&quot;/>'/>"),
               "<a v=\"&lt;b v=&quot;&amp;&#9;&quot;/>\"><b v=\"&amp;&#9;\"/></a>\n"
               "<c><![CDATA[<b v=\"&amp;&#9;\"/>]]></c>\n");
+    // Values end after 127 bytes, but not inside a character.
+    const std::string most(126, 'x');
+    EXPECT_EQ(Expand(item + "<Instance Template='T' x='" + most + "é'/>"), "<Item n=\"" + most + "\" />\n");
 }
 
 TEST(Templatizer, TemplatesInsideThemselvesEnd) {
