@@ -27,13 +27,13 @@
 #include <iosfwd>
 #include <map>
 #include <memory>
+#include <span>
 #include <utility>
 
 namespace kvKelvoV13_1_0_186 {
 
 class KCKeyValue;
 class KCResKey;
-struct cmplx;
 
 /// Parameters that one element of the description made: Name_0, Name_1 and so on.
 struct KSParamArrayInfo {
@@ -532,6 +532,10 @@ private:
     EPluginSetup Setup(EPluginSetup setup) const { return setup < 0 ? m_ActiveSetup : setup; }
     int SendAndFree(KTBuffers* chain);
     void CopyFromImages(KTBuffers*, const char* source) const;
+    char* FindWord(std::vector<char>& image, int index) const;
+    /// The active setup's.
+    std::vector<char>& GetCoefImage(bool withBypass);
+    template <class T> void WriteCoef(int (*toWord)(T, char*), T value, int index, bool withBypass);
     KTBuffers* NewCoefBuffer(int index, int count, const char* source, bool make);
     char* WriteWords(char* word, const int* values, int count) const;
     template <class Float> char* WriteWords(char* word, const Float* values, int count) const;
@@ -636,6 +640,8 @@ private:
     KTBuffers* m_MeterReadBuffer = nullptr; ///< the chain that stays between readings, and its last buffer
     KTBuffers* m_LastMeterBuffer = nullptr;
     uint64_t m_MeterChainRevision = 0; ///< the state of the meter list for which the chain was built
+    /// The meters that each buffer of the chain reads: the host may have refused some.
+    std::vector<std::span<const KCMeterManager::sMeter>> m_MeterRuns;
     std::atomic<bool> m_RefreshMetersBuffers = false;
 
     int16_t m_PresetResourceNumber = 1000;

@@ -90,8 +90,7 @@ KTBuffers* cALGORITHM::UpdateDSPCoefs(bool send) {
         chain = NewBuffer(eCoefficients, m_MemOperations.m_Write, 1, m_CoefsOfs, GetCoefsNum(), 0);
         if (chain) {
             if (m_Bypass) SetBypassCoefsSelf();
-            const std::vector<char>& image = (m_Bypass ? m_BypassCoefImages : m_CoefImages)[m_ActiveSetup];
-            if (chain->m_Data) CopyFromImages(chain, image.data());
+            if (chain->m_Data) CopyFromImages(chain, GetCoefImage(true).data());
         }
     }
     if (send) SendAndFreeBuffers(chain, eHostExecute, true);

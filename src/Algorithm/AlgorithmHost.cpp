@@ -172,10 +172,8 @@ int cALGORITHM::get_rnd_seed(bool perInstance) {
 // ---- Data folders ----
 
 int cALGORITHM::GetDataFolder(FM::KCStPath& path) {
-    for (const char* known : {GetPluginValue_c_str(kDataFolderKey, ""), m_DataFolderPath.c_str()}) {
-        path = FM::KCStPath(known);
-        if (path.IsFolder()) return 0;
-    }
+    path = FM::KCStPath(GetPluginValue_c_str(kDataFolderKey, m_DataFolderPath.c_str()));
+    if (path.IsFolder()) return 0;
     FM::KCStPath base(m_CD.pluginFilePath, "../..");
     for (int level = 0; level < kDataFolderLevels; ++level, base.Append("..")) {
         FM::KCStPath candidate(base, "Data");

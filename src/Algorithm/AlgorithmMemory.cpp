@@ -6,15 +6,6 @@
 using namespace KPAPI_PROCESS_MEMORY;
 using namespace ProcessMemory;
 
-namespace kvKelvoV13_1_0_186 {
-
-/// One complex word of an external buffer.
-struct cmplx {
-    float re, im;
-};
-
-} // namespace kvKelvoV13_1_0_186
-
 int cALGORITHM::Locate(KPAPI_1::LocateInfo* info, int*, int*) {
     m_DSPType = info->m_DSPType;
     m_CodeOfs = info->m_CodeOfs;
@@ -28,39 +19,51 @@ int16_t cALGORITHM::GetCodeResID() const { return m_IsNative ? 1000 : int16_t(m_
 
 // ---- Coefficients ----
 
-char* cALGORITHM::GetPointerToCoef(int setup, int index) {
-    return m_CoefImages[setup].data() + ptrdiff_t{m_DSPWordSize} * index;
+// The images are sized in InitData, for the counts of that moment: a coefficient that they don't hold has the
+// image's end for its place, and nothing is written there.
+
+char* cALGORITHM::FindWord(std::vector<char>& image, int index) const {
+    return image.data() + std::min(size_t(int64_t{m_DSPWordSize} * index), image.size());
 }
-char* cALGORITHM::GetPointerToBypassCoef(int setup, int index) {
-    return m_BypassCoefImages[setup].data() + ptrdiff_t{m_DSPWordSize} * index;
+std::vector<char>& cALGORITHM::GetCoefImage(bool withBypass) {
+    return (withBypass && m_Bypass ? m_BypassCoefImages : m_CoefImages)[m_ActiveSetup];
 }
-char* cALGORITHM::GetPointerToCoefWithBypass(int, int index) {
-    return m_Bypass ? GetPointerToBypassCoef(m_ActiveSetup, index) : GetPointerToCoef(m_ActiveSetup, index);
+template <class T> void cALGORITHM::WriteCoef(int (*toWord)(T, char*), T value, int index, bool withBypass) {
+    std::vector<char>& image = GetCoefImage(withBypass);
+    char* const word = FindWord(image, index);
+    const ptrdiff_t room = image.data() + image.size() - word;
+    if (room > 0 && room >= m_DSPWordSize) toWord(value, word);
 }
 
+char* cALGORITHM::GetPointerToCoef(int setup, int index) { return FindWord(m_CoefImages[setup], index); }
+char* cALGORITHM::GetPointerToBypassCoef(int setup, int index) {
+    return FindWord(m_BypassCoefImages[setup], index);
+}
+char* cALGORITHM::GetPointerToCoefWithBypass(int, int index) { return FindWord(GetCoefImage(true), index); }
+
 void cALGORITHM::ConvertFracToCoefs(double value, int index) {
-    m_Converters.m_FracToWord(value, GetPointerToCoef(m_ActiveSetup, index));
+    WriteCoef(m_Converters.m_FracToWord, value, index, false);
 }
 void cALGORITHM::ConvertFixToCoefs(int value, int index) {
-    m_Converters.m_FixToWord(value, GetPointerToCoef(m_ActiveSetup, index));
+    WriteCoef(m_Converters.m_FixToWord, double(value), index, false);
 }
 void cALGORITHM::ConvertIntToCoefs(int value, int index) {
-    m_Converters.m_IntToWord(value, GetPointerToCoef(m_ActiveSetup, index));
+    WriteCoef(m_Converters.m_IntToWord, value, index, false);
 }
 void cALGORITHM::ConvertDFracToCoefs(double value, int index) {
-    m_Converters.m_DFracToWord(value, GetPointerToCoef(m_ActiveSetup, index));
+    WriteCoef(m_Converters.m_DFracToWord, value, index, false);
 }
 void cALGORITHM::ConvertFracToCoefsWithBypass(double value, int index) {
-    m_Converters.m_FracToWord(value, GetPointerToCoefWithBypass(m_ActiveSetup, index));
+    WriteCoef(m_Converters.m_FracToWord, value, index, true);
 }
 void cALGORITHM::ConvertFixToCoefsWithBypass(int value, int index) {
-    m_Converters.m_FixToWord(value, GetPointerToCoefWithBypass(m_ActiveSetup, index));
+    WriteCoef(m_Converters.m_FixToWord, double(value), index, true);
 }
 void cALGORITHM::ConvertIntToCoefsWithBypass(int value, int index) {
-    m_Converters.m_IntToWord(value, GetPointerToCoefWithBypass(m_ActiveSetup, index));
+    WriteCoef(m_Converters.m_IntToWord, value, index, true);
 }
 void cALGORITHM::ConvertDFracToCoefsWithBypass(double value, int index) {
-    m_Converters.m_DFracToWord(value, GetPointerToCoefWithBypass(m_ActiveSetup, index));
+    WriteCoef(m_Converters.m_DFracToWord, value, index, true);
 }
 
 KTBuffers* cALGORITHM::PrepareCoefBuffer(int index, int count, char* source, bool make) {

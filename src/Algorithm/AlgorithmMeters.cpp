@@ -104,6 +104,7 @@ KTBuffers* cALGORITHM::ReadMetersSend(KTMeters& meters) {
     if (m_MeterReadBuffer) return m_MeterReadBuffer;
 
     m_MeterChainRevision = m_MeterManager.GetRevision();
+    m_MeterRuns.clear();
     for (size_t first = 0; first < meters.size();) {
         if (!HasOffset(meters[first])) {
             ++first;
@@ -128,6 +129,7 @@ KTBuffers* cALGORITHM::ReadMetersSend(KTMeters& meters) {
             }
             m_MeterReadBuffer = chain;
             m_LastMeterBuffer = buffer;
+            m_MeterRuns.push_back({&meters[first], count});
         }
         first = end;
     }
@@ -142,16 +144,17 @@ void cALGORITHM::ReadMetersReceive(KTMeters& meters) {
     RefreshMetersBuffers();
     if (!m_ProcessActive) return;
 
-    auto meter = std::ranges::find_if(meters, HasOffset);
-    for (KTBuffers* buffer = m_MeterReadBuffer; buffer; buffer = buffer->m_Next) {
+    KTBuffers* buffer = m_MeterReadBuffer;
+    for (size_t run = 0; buffer && run < m_MeterRuns.size(); ++run, buffer = buffer->m_Next) {
         char* word = buffer->m_Data;
-        for (int i = 0; word && i < buffer->m_Size && meter != meters.end(); ++i) {
+        if (!word) continue;
+        const size_t count = std::min(m_MeterRuns[run].size(), size_t(std::max(buffer->m_Size, 0)));
+        for (const KCMeterManager::sMeter& meter : m_MeterRuns[run].first(count)) {
             double value = 0;
             const int size = m_Converters.m_WordToFrac(word, &value);
-            if (meter->m_Meter->DoesResetMeterState()) WriteResetValues(word, &*meter, 1);
+            if (meter.m_Meter->DoesResetMeterState()) WriteResetValues(word, &meter, 1);
             word += size;
-            if (meter->m_Meter->IsLegalValue(value)) ReceiveMeterValue(*meter, value);
-            meter = std::find_if(meter + 1, meters.end(), HasOffset);
+            if (meter.m_Meter->IsLegalValue(value)) ReceiveMeterValue(meter, value);
         }
     }
     for (const KCMeterManager::sMeter& idle : meters)
@@ -215,7 +218,8 @@ double cALGORITHM::ReleaseVU(double newValue, double previous, double* lastTick,
     double coeff = 0;
     if (fallCoeff > 0 && previous > newValue) coeff = fallCoeff;
     if (riseCoeff > 0 && newValue > previous) coeff = riseCoeff;
-    const double kept = std::max(std::pow(coeff, now - *lastTick), std::numeric_limits<double>::min());
+    const double elapsed = std::max(now - *lastTick, 0.0); // the clock starts anew after 49 days
+    const double kept = std::max(std::pow(coeff, elapsed), std::numeric_limits<double>::min());
     *lastTick = now;
     return newValue + (previous - newValue) * kept;
 }

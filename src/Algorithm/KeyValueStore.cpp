@@ -142,8 +142,11 @@ const char* KCKeyValue::GetText(const char* key, const char* defaultText) {
 bool KCKeyValue::GetText(const char* key, KCFixedStringBase& text) {
     bool found = false;
     const KTPlain plain = Read(key, found);
-    if (found) AppendText(plain, text.clear());
-    return found;
+    if (!found) return false;
+    KCFixedString<127> whole; // a number cut on its way would lose its first digits
+    AppendText(plain, whole);
+    text = whole;
+    return true;
 }
 
 bool KCKeyValue::GetBinary(const char* key, void* buffer, size_t size) const {

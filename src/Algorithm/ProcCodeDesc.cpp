@@ -32,7 +32,7 @@ void CProcCodeDesc::SExternBuffDesc::ReadFromXML(const CXMLElement* element) {
 }
 
 CXMLElement* CProcCodeDesc::SExternBuffDesc::WriteToXML(CXMLElement* element) const {
-    XML::WriteToXML_KCFourCC(m_MemorySpace, element->push_sub_element(new CXMLElement("memSpace")));
+    element->push_back(new CXMLElement("memSpace", FourCCToString(m_MemorySpace).c_str()));
     AddNumber(element, "theSize", m_Size);
     AddNumber(element, "accessCount", m_AccessCount);
     if (m_Flags & kCyclic) element->push_back(new CXMLElement("cyclic"));
@@ -105,7 +105,7 @@ void CProcCodeDesc::ReadCanRunOn(const CXMLElement& element) {
 }
 
 CXMLElement* CProcCodeDesc::WriteToXML(CXMLElement* element) const {
-    XML::WriteToXML_KCFourCC(m_ResType, element->push_sub_element(new CXMLElement("resType")));
+    element->push_back(new CXMLElement("resType", FourCCToString(m_ResType).c_str()));
     element->push_back(new CXMLElement("ProcessFunctionName", m_ProcessFuncName.c_str()));
     AddNumber(element, "resID", m_ResID);
     AddNumber(element, "IdleCodeResID", m_IdleCodeResID);

@@ -143,6 +143,11 @@ KSValueConverters DefaultConverters();
 
 } // namespace ProcessMemory
 
+/// A complex value for an external buffer, where it takes two words.
+struct cmplx {
+    float re, im;
+};
+
 /// One audio port of an instance.
 struct sIO_PORT {
     int32_t m_ChannelID = 0; ///< 65535: none

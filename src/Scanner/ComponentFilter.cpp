@@ -193,6 +193,7 @@ public:
             HalveGeometry(document->document_element());
         PugiXML::KCXMLTemplatizer templatizer(*document);
         templatizer.set_depth(m_TemplateDepth);
+        templatizer.set_indented(false);
         Utils::KCStMemObj text;
         templatizer.write_to_mem_obj(text);
         auto root = std::make_unique<CXMLElement>();

@@ -14,12 +14,6 @@ namespace {
 
 constexpr size_t deepestInstance = 512;
 
-std::string Print(pugi::xml_node node) {
-    std::string text;
-    write_xml_to_string(node, text);
-    return text;
-}
-
 bool IsNamed(pugi::xml_node node, std::string_view name) { return node.name() == name; }
 
 bool IsWordChar(char c) {
@@ -154,6 +148,13 @@ void KCXMLTemplatizer::write_to_file(const FM::KCStPath& path) { FM::ReplaceFile
 
 void KCXMLTemplatizer::templates_to_stream(std::ostream& out) {
     for (const auto& [name, node] : m_Templates) out << "---\n" << name << ":\n" << Print(node) << "\n...\n";
+}
+
+std::string KCXMLTemplatizer::Print(pugi::xml_node node) const {
+    std::string text;
+    pugi_xml_std_str_writer writer(text);
+    node.print(writer, " ", m_IsIndented ? pugi::format_indent : pugi::format_raw);
+    return text;
 }
 
 std::string KCXMLTemplatizer::Expand() {

@@ -33,6 +33,8 @@ public:
     /// So many levels of elements below the document element are copied, and what they hold is expanded. At
     /// most 100; a negative depth copies them all.
     void set_depth(int depth) { m_Depth = depth; }
+    /// Off for text that only a parser reads: the indentation of very deep elements fills any memory.
+    void set_indented(bool indented) { m_IsIndented = indented; }
 
     void write_to_ostream(std::ostream& out);
     void write_to_str(std::string& text);
@@ -46,6 +48,7 @@ private:
     using Scope = std::map<Name, Name>;
 
     std::string Expand();
+    std::string Print(pugi::xml_node node) const;
     void ExpandSegment(pugi::xml_node segment);
     void ExpandInstance(pugi::xml_node instance);
     void ExpandInstanceArray(pugi::xml_node instance);
@@ -63,6 +66,7 @@ private:
     std::vector<Scope> m_Scopes;             // accumulating variables, configuration, then each open instance
     std::string m_Output;
     int m_Depth = 0;
+    bool m_IsIndented = true;
 };
 
 } // namespace kvKelvoV13_1_0_186::PugiXML

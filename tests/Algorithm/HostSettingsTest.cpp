@@ -150,6 +150,9 @@ TEST_F(HostSettings, DataLieBesideThePlugin) {
     EXPECT_EQ(plugin.GetDataFolder(path), 0);
     EXPECT_EQ(path, folder.Path("Plug-ins/Data"));
     EXPECT_STREQ(plugin.GetPluginValue_c_str("DataFolderPath", ""), path.GetNativePathString().c_str());
+    plugin.SetPluginValue_c_str("DataFolderPath", "/no such folder");
+    EXPECT_EQ(plugin.GetDataFolder(path), 0);
+    EXPECT_STREQ(plugin.GetPluginValue_c_str("DataFolderPath", ""), path.GetNativePathString().c_str());
 }
 
 TEST_F(HostSettings, ALongDataFolderIsNotCut) {

@@ -86,6 +86,16 @@ TEST_F(MeterReading, TheChainStaysUntilTheMetersChange) {
     EXPECT_TRUE(instance->host.live.empty());
 }
 
+TEST_F(MeterReading, ARefusedBufferLeavesTheOtherMetersInPlace) {
+    Start(Meter("A", 4) + Meter("B", 9));
+    instance->host.grants = [](const FakeHost::Buffer& request) { return request.m_Offset != 4; };
+    instance->host.SetWord(0, 9, 0.5f);
+    Plugin().SendBuffers(Plugin().GetMeterManager().ReadMetersSend(), 1);
+    Plugin().GetMeterManager().ReadMetersReceive();
+    EXPECT_EQ(Value("A"), 0.0);
+    EXPECT_EQ(Value("B"), 0.5);
+}
+
 TEST_F(MeterReading, TheHostReadsWhileMetersAreShown) {
     Start(Meter("A", 0) + Meter("B", 1));
     instance->host.SetWord(0, 1, 0.5f);

@@ -65,6 +65,11 @@ TEST(ProcessMemory, CoefficientsComeFromTheImageOfTheMoment) {
     plugin.UpdateDSPCoefs(true);
     EXPECT_EQ(instance.host.Word<float>(eCoefficients, 2), 1.5f);
     EXPECT_EQ(instance.host.Word<float>(eCoefficients, 999), 0.0f);
+    plugin.ConvertFracToCoefs(0.5, 500);
+    chain = plugin.PrepareCoefBufferWithBypass(500, 1, true);
+    ASSERT_NE(chain, nullptr);
+    plugin.SendAndFreeBuffers(chain, 0, true);
+    EXPECT_EQ(instance.host.Word<float>(eCoefficients, 500), 0.0f);
 
     plugin.SetProcessActive(false);
     EXPECT_EQ(plugin.PrepareCoefBuffer(2, 1, plugin.GetPointerToCoef(0, 2), true), nullptr);

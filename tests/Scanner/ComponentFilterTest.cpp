@@ -92,8 +92,12 @@ TEST_F(ComponentFilterResources, StandAnyDepth) {
     XML::CXMLElement* element = nullptr;
     EXPECT_EQ(GetAndFilterXMLResourceByComponentInfo(user, key, info, element), 0);
     EXPECT_EQ(element->m_SubElements.size(), 1u);
-    EXPECT_EQ(GetAndFilterXMLResourceByComponentInfoAfterResolvingTemplates(user, key, info, element, -1), 0);
-    EXPECT_EQ(element->m_SubElements.size(), 1u);
+    for (const int templateDepth : {-1, 0}) {
+        EXPECT_EQ(GetAndFilterXMLResourceByComponentInfoAfterResolvingTemplates(user, key, info, element,
+                                                                                templateDepth),
+                  0);
+        EXPECT_EQ(element->m_SubElements.size(), 1u);
+    }
 }
 
 TEST_F(ComponentFilterResources, EachComponentHasItsOwnCopy) {
