@@ -27,11 +27,8 @@ void sPresetControlData::ReadFromXML(const XML::CXMLElement* element) {
 }
 
 XML::CXMLElement* sPresetControlData::WriteToXML(XML::CXMLElement* element) const {
-    const auto add = [element](const char* name, auto value) {
-        if constexpr (std::is_same_v<decltype(value), int>)
-            element->push_back(new XML::CXMLElement(name, value, std::dec));
-        else
-            element->push_back(new XML::CXMLElement(name, value));
+    const auto add = [element](const char* name, int value) {
+        element->push_back(new XML::CXMLElement(name, value, std::dec));
     };
     if (m_Keyswitch) {
         element->AddAttrib("Keyswitch", 1);
@@ -42,13 +39,13 @@ XML::CXMLElement* sPresetControlData::WriteToXML(XML::CXMLElement* element) cons
     }
     if (m_IsLeadParam) {
         element->AddAttrib("LeadParam", m_LeadParam);
-        add("Latching", m_Latching);
+        element->push_back(new XML::CXMLElement("Latching", m_Latching));
     } else {
         element->AddAttrib("Name", m_Name.c_str());
     }
     add("MIDIChannel", m_MIDIChannel);
     add("MIDIControlID", m_MIDIControlID);
-    add("MIDIEventType", kvMIDI::MIDIEventTypeToString(m_MIDIEventType));
+    element->push_back(new XML::CXMLElement("MIDIEventType", kvMIDI::MIDIEventTypeToString(m_MIDIEventType)));
     return element;
 }
 

@@ -4,8 +4,6 @@
 #include "Presets/PluginSpecific.h"
 #include "Presets/PresetData.h"
 
-#include <cstring>
-
 namespace kvKelvoV13_1_0_186::Preset {
 
 bool CPresetsFileInfo::IsValidPresetFile() const {
