@@ -365,7 +365,7 @@ void sPluginSpecific::WriteDataElement(XML::CXMLElement& element) const {
 int sPluginSpecific::WriteDataFile() const {
     FM::KCStPath path;
     if (const int error = GetSideFilePath(m_DataFilePart, "data", path)) return error;
-    // A file that gives this data stays as it is: with more digits, or with texts between the numbers.
+    // A file that gives this data stays as it is, with all its digits and what stands behind the numbers.
     sPluginSpecific present;
     present.m_DataType = m_DataType;
     if (present.ReadDataFile(path) == eNoErr && present.HoldsSame(*this)) return eNoErr;
