@@ -10,6 +10,7 @@
 #include <limits>
 #include <span>
 #include <string_view>
+#include <vector>
 
 namespace kvKelvoV13_1_0_186::PluginViewManager {
 namespace {
@@ -37,27 +38,13 @@ void WriteAlignment(XML::CXMLElement& element, const char* attribute, std::span<
         if (alignment == name.alignment) element.SetAttrib(attribute, name.text);
 }
 
-// Broken sequences count byte by byte, so that every removal makes a text shorter.
-bool ContinuesCharacter(char c) { return (c & 0xC0) == 0x80; }
-
-int CountCharacters(std::string_view text) {
-    return static_cast<int>(std::ranges::count_if(text, [](char c) { return !ContinuesCharacter(c); }));
-}
-
-/// The bytes of the first `count` characters.
-size_t BytesOf(std::string_view text, int count) {
-    size_t bytes = 0;
-    for (; count > 0 && bytes < text.size(); --count) do
-            ++bytes;
-        while (bytes < text.size() && ContinuesCharacter(text[bytes]));
-    return bytes;
-}
-
-void RemoveFirstCharacter(std::string& text) { text.erase(0, BytesOf(text, 1)); }
-
-void RemoveLastCharacter(std::string& text) {
-    while (text.size() > 1 && ContinuesCharacter(text.back())) text.pop_back();
-    if (!text.empty()) text.pop_back();
+/// Where each character begins, and the end of the text. No character is empty, also in a broken text.
+std::vector<size_t> CharacterBounds(std::string_view text) {
+    std::vector<size_t> bounds;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (i == 0 || (text[i] & 0xC0) != 0x80) bounds.push_back(i);
+    bounds.push_back(text.size());
+    return bounds;
 }
 
 } // namespace
@@ -131,43 +118,41 @@ unsigned int KCTextObject::TruncateStringToPixelsSize(const char* text, const ch
     const std::string between = replacement ? replacement : "";
     switch (mode) {
     case eTruncMiddle: {
-        int before = CountCharacters(rest) / 2;
-        int behind = CountCharacters(rest) - before;
-        const size_t middle = BytesOf(rest, before);
-        std::string left = rest.substr(0, middle);
-        std::string right = rest.substr(middle);
+        const std::vector<size_t> bounds = CharacterBounds(rest);
+        size_t before = (bounds.size() - 1) / 2; // characters that stay
+        size_t behind = bounds.size() - 1 - before;
+        std::string left, right;
         unsigned int both;
         do {
-            if (before > behind) {
-                RemoveLastCharacter(left);
-                --before;
-            } else {
-                RemoveFirstCharacter(right);
-                --behind;
-            }
+            before > behind ? --before : --behind;
+            left = rest.substr(0, bounds[before]);
+            right = rest.substr(bounds[bounds.size() - 1 - behind]);
             both = measure(left) + measure(right);
         } while (both != 0 && gap + both > maxPixels);
         rest = left + between + right;
         width = measure(rest);
         return finish(rest);
     }
-    case eTruncEnd:
-        while (width != 0 && gap + width > maxPixels) {
-            RemoveLastCharacter(rest);
+    case eTruncEnd: {
+        const std::vector<size_t> bounds = CharacterBounds(rest);
+        for (size_t kept = bounds.size() - 1; width != 0 && gap + width > maxPixels;) {
+            rest.resize(bounds[--kept]);
             width = measure(rest);
         }
         rest += between;
         width = measure(rest);
         return finish(rest);
+    }
     case eTruncShortName:
     case eTruncShortNameAfterLabel: {
         const size_t colon = mode == eTruncShortNameAfterLabel ? rest.find(':') : std::string::npos;
         const std::string label = rest.substr(0, colon + 1); // empty without one
         rest.erase(0, label.size());
         while (!rest.empty() && width > maxPixels) {
-            const size_t size = rest.size();
-            FormatShortName(static_cast<uint64_t>(std::max(CountCharacters(rest) - 1, 0)), rest);
-            if (rest.size() >= size) RemoveLastCharacter(rest);
+            const std::vector<size_t> bounds = CharacterBounds(rest);
+            const size_t kept = bounds.size() - 2;
+            FormatShortName(kept, rest);
+            if (rest.size() >= bounds.back()) rest.resize(bounds[kept]);
             width = measure(label + rest);
         }
         return finish(label + rest);
