@@ -3,6 +3,7 @@
 #include "Core/MemObj.h"
 #include "Files/File.h"
 #include "XML/TreeBuilder.h"
+#include "XML/TreeText.h"
 
 #include <atomic>
 
@@ -45,6 +46,12 @@ int ErrorCode(int status) {
 }
 
 void Print(pugi::xml_node node, pugi::xml_writer& writer) { node.print(writer, indent, pugi::format_indent); }
+
+/// Takes the rest of a character from the end of a text that was cut.
+const char* EndWhole(KCFixedStringBase& text) {
+    text.resize(XML::WholeCharacters(text.view(), text.capacity()).size());
+    return text.c_str();
+}
 
 void ToElement(pugi::xml_node node, XML::CXMLElement& element, int level) {
     element.m_Name = node.name();
@@ -152,11 +159,11 @@ void CXMLElement_to_pugi(XML::CXMLElement* element, pugi::xml_node node) {
         const auto [source, target] = waiting.back();
         waiting.pop_back();
         pugi::xml_node made = target;
-        made.set_name(source->m_Name.c_str());
+        KCFixedString<63> elementName = source->m_Name;
+        made.set_name(EndWhole(elementName));
         std::vector<KCFixedStringPair<31, 255>> attribs;
         XML::CXMLElement::StringToAttribVec(source->GetAttribString(), attribs);
-        for (const auto& [name, value] : attribs)
-            made.append_attribute(name.c_str()).set_value(value.c_str());
+        for (auto& [name, value] : attribs) made.append_attribute(EndWhole(name)).set_value(EndWhole(value));
         const char* text = source->m_Text.c_str();
         if (source->m_IsCDATA && *text)
             made.append_child(pugi::node_cdata).set_value(text);

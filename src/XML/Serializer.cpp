@@ -57,10 +57,12 @@ KCXMLSerializer& KCXMLSerializer::element_content(KC16BytesID& id) {
 }
 
 KCXMLSerializer& KCXMLSerializer::element_content(KCFourCC& code) {
-    if (Writing()) return WriteText(FourCCToString(code).view());
+    if (Writing()) return WriteText(ValueText::CodeText(code).view());
     if (!m_Current || m_Current->m_Text.empty()) return *this;
-    const char* text = m_Current->m_Text.c_str();
-    code = KCFourCC(text + (*text == '\''));
+    const std::string& text = m_Current->m_Text;
+    const bool isQuoted = text.front() == '\'';
+    const bool isClosed = isQuoted && text.size() == 6 && text.back() == '\'';
+    code = KCFourCC(text.substr(isQuoted, isClosed ? 4 : text.npos).c_str());
     return *this;
 }
 

@@ -3,6 +3,7 @@
 #include "Core/Color.h"
 #include "Core/Convert.h"
 #include "Core/Errors.h"
+#include "Core/FourCC.h"
 #include "Core/Geometry.h"
 
 #include <cmath>
@@ -33,6 +34,13 @@ template <class T> KCFixedString<31> NumberText(T value) {
         text << value;
     }
     return text;
+}
+
+/// A code that ends in a blank stands in quotes: a file's texts are trimmed when it is read.
+inline KCFixedString<6> CodeText(const KCFourCC& code) {
+    const KCFixedString<4> text = FourCCToString(code);
+    if (!text.ends_with(" ")) return text;
+    return KCFixedString<6>("'") << text << '\'';
 }
 
 /// Everything but digits and signs separates the numbers.

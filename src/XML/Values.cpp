@@ -154,7 +154,7 @@ KCFourCC ReadFromXML_KCFourCC(pugi::xml_node node) {
 }
 
 pugi::xml_node WriteToXML_KCFourCC(KCFourCC code, pugi::xml_node node) {
-    node.text() = FourCCToString(code).c_str();
+    node.text() = XML::ValueText::CodeText(code).c_str();
     return node;
 }
 

@@ -101,6 +101,14 @@ TEST(PugiXML, BecomesAnElementTreeAndBack) {
         XML::WriteXMLToStream(rewritten, again, true, false, 0);
         EXPECT_EQ(rewritten.str(), tree) << Written(doc);
     }
+    // Values are cut after a whole character.
+    XML::CXMLElement element("a");
+    const std::string fits(254, 'x');
+    element.AddAttrib("v", (fits + "é").c_str());
+    pugi::xml_document doc;
+    PugiXML::CXMLElement_to_pugi(&element, doc.append_child("old"));
+    EXPECT_EQ(doc.document_element().attribute("v").value(), fits);
+
     PugiXML::pugi_to_CXMLElement({}, nullptr);
     PugiXML::CXMLElement_to_pugi(nullptr, {});
 }

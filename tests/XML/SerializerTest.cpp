@@ -4,6 +4,7 @@
 #include "Core/Color.h"
 #include "Core/FourCC.h"
 #include "Files/Path.h"
+#include "XML/TreeBuilder.h"
 #include "support/XMLText.h"
 
 #include <gmock/gmock.h>
@@ -156,6 +157,22 @@ TEST(Serializer, NumbersAreWrittenWhole) {
     EXPECT_EQ(written(INT64_MIN), "-9223372036854775808");
     EXPECT_EQ(written(static_cast<unsigned short>(65535)), "65535");
     EXPECT_EQ(written(true), "true");
+}
+
+TEST(Serializer, CodesKeepTheirBlanksInAFile) {
+    for (const KCFourCC code : {"AU  ", "    ", "ab c"}) {
+        KCFourCC written = code, fromTree, fromFile;
+        XML::CXMLElement tree("e"), file;
+        XML::KCXMLSerializerWriter(&tree).element_content(written);
+        XML::KCXMLSerializerReader(&tree).element_content(fromTree);
+        EXPECT_EQ(fromTree, code);
+
+        std::string text;
+        XML::CXMLTreeBuilder(tree).WriteToString(text);
+        XML::CXMLTreeBuilder(file).BuildFromSingleBuffer(text.data(), text.size());
+        XML::KCXMLSerializerReader(&file).element_content(fromFile);
+        EXPECT_EQ(fromFile, code) << text;
+    }
 }
 
 TEST(Serializer, ListsAreReadByPositionAmongEqualNames) {
