@@ -51,8 +51,8 @@ int KCStFile::base_Read(const void* buffer, uint64_t count, uint64_t& done) cons
 
 int KCStFile::base_ReadToKCStMemObj(Utils::KCStMemObj& block) const {
     const uint64_t size = GetFileSize();
-    if (!IsValid()) return GetError();
     if (block.ResizePtr(size) != eNoErr) return Keep(eMemNewFailed);
+    if (!IsValid()) return GetError();
     return Keep(size != 0 ? ReadIntoBlock(m_File, block) : eNoErr);
 }
 

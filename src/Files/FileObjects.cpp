@@ -80,15 +80,10 @@ int DuplicateFile(KTPathType* const source, KTPathType* const target, KECreateFl
         result = ConvertErrorWIN(platform::error_in_use);
     else if (!fs::is_directory(fs::path(GetStoredPath(destination)).parent_path(), error))
         result = eFMFileNotFound;
-    if (result == eNoErr) {
-        std::string content;
-        int permissions;
-        if (!platform::read_file(GetStoredPath(source), content))
-            result = LastSystemError();
-        else if ((result = ReplaceFile(destination, content)) == eNoErr &&
-                 (result = GetPermissions(source, permissions)) == eNoErr)
-            fs::permissions(GetStoredPath(destination), static_cast<fs::perms>(permissions), error);
-    }
+    int permissions;
+    if (result == eNoErr && (result = ReplaceFileByCopy(destination, source)) == eNoErr &&
+        (result = GetPermissions(source, permissions)) == eNoErr)
+        fs::permissions(GetStoredPath(destination), static_cast<fs::perms>(permissions), error);
     DisposePathRef(destination);
     return result;
 }

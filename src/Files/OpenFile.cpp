@@ -135,16 +135,26 @@ int ReadIntoBlock(KTOpenFileType* const file, Utils::KCStMemObj& block) {
     return error;
 }
 
-int ReplaceFile(KTPathType* const path, std::string_view content) {
+/// Holds the old file open while `replace` puts another in its place: what somebody else reads or writes
+/// stays.
+template <typename Replace> static int ReplaceHeld(KTPathType* const path, Replace replace) {
     if (!path) return eMemNullPointer;
     if (const int error = CreateParent(path)) return error;
-    // Held open while it is replaced: what somebody else reads or writes stays.
     KTOpenFileType* old;
     const int error = OpenFile(path, eFileWrite, old);
     if (error != eNoErr && DoesFileExist(path)) return error;
-    const int result = Result(platform::write_file(GetStoredPath(path), content));
+    const int result = Result(replace(GetStoredPath(path)));
     CloseFile(old);
     return result;
+}
+
+int ReplaceFile(KTPathType* const path, std::string_view content) {
+    return ReplaceHeld(path, [&](const char* name) { return platform::write_file(name, content); });
+}
+
+int ReplaceFileByCopy(KTPathType* const path, KTPathType* const source) {
+    return ReplaceHeld(path,
+                       [&](const char* name) { return platform::copy_file(GetStoredPath(source), name); });
 }
 
 int CreateTempFile(KTPathType* const folder, KTOpenFileType*& file, KTPathType*& path) {

@@ -2,6 +2,7 @@
 
 #include <boost/filesystem/operations.hpp>
 
+#include <array>
 #include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
@@ -154,7 +155,12 @@ bool read_file(const char* path, std::string& content) {
     // Files that the system makes up say that they are empty: read on until nothing comes.
     for (size_t room = size_t(bytes) + 1; ok; room = text.size() + 4096) {
         size_t old = text.size();
-        text.resize(room);
+        try {
+            text.resize(room);
+        } catch (const std::exception&) {
+            ok = fail(error_memory);
+            break;
+        }
         ok = read(source, text.data() + old, room - old, done);
         text.resize(old + done);
         if (old + done < room) break;
@@ -165,15 +171,21 @@ bool read_file(const char* path, std::string& content) {
 }
 
 /// Devices and pipes have no content to replace.
-static bool write_through(const char* path, std::string_view content) {
+template <typename Fill> static bool write_through(const char* path, Fill fill) {
     int descriptor = open(path, O_WRONLY | O_CLOEXEC | O_NOCTTY);
     if (descriptor < 0) return fail_with_errno();
-    size_t done = 0;
-    bool ok = write(handle_of(descriptor), content.data(), content.size(), done);
+    bool ok = fill(handle_of(descriptor));
     return close(handle_of(descriptor)) && ok;
 }
 
-bool write_file(const char* path, std::string_view content) {
+/// The new file gets the old one's owner, as far as we may give files away, and its permissions.
+static bool take_rights(int fresh, const struct stat& old) {
+    [[maybe_unused]] int given = fchown(fresh, old.st_uid, old.st_gid);
+    return fchmod(fresh, old.st_mode & 07777) == 0 || fail_with_errno();
+}
+
+/// Puts a new file, which `fill` writes, in the place of the old one.
+template <typename Fill> static bool replace_file(const char* path, Fill fill) {
     // A link stays a link: what it leads to is replaced.
     boost::system::error_code missing;
     std::string target = boost::filesystem::canonical(path, missing).string();
@@ -181,18 +193,37 @@ bool write_file(const char* path, std::string_view content) {
     struct stat old {};
     bool replaces = stat(target.c_str(), &old) == 0;
     if (replaces && access(target.c_str(), W_OK) != 0) return fail_with_errno();
-    if (replaces && !S_ISREG(old.st_mode)) return write_through(target.c_str(), content);
+    if (replaces && !S_ISREG(old.st_mode)) return write_through(target.c_str(), fill);
 
     // Its name has nothing of the target's, which may be as long as names can be.
     std::string beside;
     file* fresh = create_unique(target.substr(0, target.rfind('/') + 1) + "KS", 0666, beside);
     if (fresh == invalid_file()) return false;
-    size_t done = 0;
-    bool ok = write(fresh, content.data(), content.size(), done) && flush(fresh);
-    if (ok && replaces) ok = fchmod(descriptor_of(fresh), old.st_mode & 07777) == 0 || fail_with_errno();
+    bool ok = fill(fresh) && flush(fresh) && (!replaces || take_rights(descriptor_of(fresh), old));
     ok = close(fresh) && ok;
     if (ok) ok = rename(beside.c_str(), target.c_str()) == 0 || fail_with_errno();
     if (!ok) unlink(beside.c_str());
+    return ok;
+}
+
+bool write_file(const char* path, std::string_view content) {
+    return replace_file(path, [content](file* fresh) {
+        size_t done = 0;
+        return write(fresh, content.data(), content.size(), done);
+    });
+}
+
+bool copy_file(const char* from, const char* to) {
+    file* source = open_file(from, file_access::read);
+    if (source == invalid_file()) return false;
+    bool ok = replace_file(to, [source](file* fresh) {
+        std::array<char, 1 << 16> piece;
+        for (size_t done = piece.size(); done == piece.size();)
+            if (!read(source, piece.data(), piece.size(), done) || !write(fresh, piece.data(), done, done))
+                return false;
+        return true;
+    });
+    ::close(descriptor_of(source));
     return ok;
 }
 

@@ -46,6 +46,8 @@ KELVO_API bool read_file(const char* path, std::string& content);
 /// Replaces the whole file or leaves the old one as it was, whoever has it open. The folder must be there.
 /// `FM::ReplaceFile` puts the library's rules on top: take that one, unless the old file may be in use.
 KELVO_API bool write_file(const char* path, std::string_view content);
+/// The same with what another file holds, however much that is.
+KELVO_API bool copy_file(const char* from, const char* to);
 
 enum class folder {
     system,         ///< the system's own libraries

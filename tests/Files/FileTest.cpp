@@ -173,6 +173,11 @@ TEST(FileObjects, AreCopied) {
     EXPECT_EQ(DuplicateFile(t.Path("folder"), t.Path("h"), eFileOpenOrCreate), -1020);
     EXPECT_EQ(DuplicateFile(t.Path("missing"), t.Path("h"), eFileOpenOrCreate), -1002);
     EXPECT_EQ(DuplicateFile(source, t.Path("missing/h"), eFileOpenOrCreate), -1002);
+
+    // Its end lies beyond the last full piece.
+    const std::string recording = std::string(1 << 20, 'r') + "end";
+    EXPECT_EQ(DuplicateFile(t.Write("recording", recording), other, eFileOpenOrCreate), 0);
+    EXPECT_TRUE(t.Read("g") == recording);
 }
 
 TEST(FileObjects, AreMoved) {
