@@ -55,7 +55,7 @@ int KCInnerProcessDictionaryClient::DictionaryItemIgnoreRelease(const char* name
 }
 
 int KCInnerProcessDictionaryClient::ReportDictionaryItems(const char* filePath, const char* title) {
-    std::ofstream report(filePath, std::ios::app);
+    std::ofstream report(filePath ? filePath : "", std::ios::app);
     report << "---";
     if (title && *title) report << " !" << title;
     report << '\n';

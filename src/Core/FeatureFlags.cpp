@@ -9,7 +9,7 @@ namespace kvKelvoV13_1_0_186 {
 KCFixedString<63> KCFeatureFlagsScanner::GetFeatureValue(const char* name, const char* defaultValue) {
     KCFixedString<63> value(defaultValue);
     if (!m_Resolved) SetFeatureFlagFilePath();
-    if (!m_Exists) return value;
+    if (!m_Exists || !name) return value;
     std::string content;
     if (FM::KCStFileRead(m_Path).ReadToStdString(content) != eNoErr) return value;
     try {

@@ -17,6 +17,7 @@ ThreadHandle StartThread(int (*func)(void*), void* arg, ThreadPriority priority)
     };
     static constexpr platform::thread_priority Priorities[] = {normal, below_normal, inherited, above_normal,
                                                                time_critical};
+    if (!func) return ThreadHandle::Invalid;
     const std::uint64_t handle =
         platform::start_thread(func, arg, priority < std::size(Priorities) ? Priorities[priority] : normal);
     return handle == 0 ? ThreadHandle::Invalid : Started(handle);

@@ -393,7 +393,7 @@ void unload_module(module* used) {
 static void* own_symbol(const link_map* loaded, const char* name) {
     // Only a module that was opened by name can be searched, and some came with the program.
     void* handle = dlopen(*loaded->l_name ? loaded->l_name : nullptr, RTLD_LAZY | RTLD_NOLOAD);
-    void* found = handle ? dlsym(handle, name) : nullptr;
+    void* found = handle && name ? dlsym(handle, name) : nullptr;
     if (handle) dlclose(handle);
     Dl_info info{};
     void* owner = nullptr;
