@@ -83,6 +83,19 @@ void KTResourceType::SetObject(const void* data, uint64_t size) {
     m_Data.m_Size = size;
 }
 
+int KTResourceType::MakeBytes() {
+    void* const object = m_Data.m_Ptr;
+    const uint64_t size = m_Data.m_Size;
+    const KCFixedString<31> typeName = m_Data.m_ObjectTypeName;
+    const int result = Converter().ObjectToData(m_Data);
+    if (m_Data.m_Ptr != object) {
+        Converter().ReleaseObject(m_Data);
+        SetObject(object, size);
+        m_Data.m_ObjectTypeName = typeName;
+    }
+    return result;
+}
+
 void KTResourceType::ReadOwnBytes() {
     if (&Converter() != RM::GetDefaultConverter().get() || m_Data.m_Bytes.GetPtrSize() != m_Data.m_Size)
         return;
@@ -322,7 +335,7 @@ int KCResContainer_Base::WriteOneResource(KTResourceType* record, bool& removed)
 
     // What is derived was converted when it was made; its object is no longer what the converter takes.
     if (!record->m_Base || record->m_State & eResChanged) {
-        if (const int error = record->Converter().ObjectToData(record->m_Data)) return error;
+        if (const int error = record->MakeBytes()) return error;
     }
     // A converter that leaves no bytes of its object has nothing to store.
     if (!record->m_Data.m_Bytes.Empty() || (!record->m_Base && record->m_Data.m_Size == 0)) {
@@ -338,8 +351,6 @@ int KCResContainer_Base::WriteOneResource(KTResourceType* record, bool& removed)
 
 void KCResContainer_Base::Remove(KTResourceType* record) {
     TakeObjectFromDerived(record);
-    for (const auto& other : m_Records)
-        if (other->m_Base == record) other->m_Base = nullptr;
     record->ReleaseObject();
     m_Removed.insert(m_Records.extract(Find(record)));
     if (KTResourceType* base = std::exchange(record->m_Base, nullptr)) ReleaseResource(base);

@@ -59,6 +59,8 @@ public:
     RM::KCResConvertObj& Converter() const;
     int ReleaseObject();
     void SetObject(const void* data, uint64_t size);
+    /// For a write. A converter that filters makes another object and no bytes: the one that is there stays.
+    int MakeBytes();
     /// Where the object is the bytes, they are read from here on: the caller may free what it gave.
     void ReadOwnBytes();
 

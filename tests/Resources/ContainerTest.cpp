@@ -304,6 +304,19 @@ TEST_F(BundleResources, AreDerivedThroughTheirConverter) {
     RM::ReleaseResource(derived);
     EXPECT_FALSE(RM::IsResourceLoaded(container, {"XMLR", 1}, any)); // its base went with it
 
+    // It stays as it is when the resource is deleted.
+    bundle.Write("XMLR/1.xml", "<Root><Good/></Root>");
+    EXPECT_EQ(RM::GetResourceAndData(container, key, derived, data, size, 0), 0);
+    KTResourceType* deleted = nullptr;
+    KCResKey base = key;
+    base.m_SubID.clear();
+    EXPECT_EQ(RM::GetAResource(container, base, deleted, 0), 0);
+    RM::MarkResourceForDelete(deleted);
+    EXPECT_EQ(RM::WriteResource(deleted), 0);
+    EXPECT_EQ(RM::WriteResContainer(container), 0);
+    EXPECT_EQ(calls, 2);
+    EXPECT_EQ(RM::ReleaseResource(derived), 0);
+
     key.m_ID = "2";
     EXPECT_EQ(RM::GetResourceAndData(container, key, derived, data, size, 0), -6004);
     EXPECT_FALSE(RM::IsResourceLoaded(container, {"XMLR", 2}, any));
