@@ -2,6 +2,7 @@
 
 #include "Core/Dictionary.h"
 #include "Core/Utf8.h"
+#include "Files/PathRef.h"
 #include "Platform/modules.h"
 
 namespace kvKelvoV13_1_0_186::Utils {
@@ -16,7 +17,7 @@ int LoadDLL(const FM::KCStPath& path, KTNativeDLLRefType*& module) {
 }
 
 int TryLoadDLL(const FM::KCStPath& path, KTNativeDLLRefType*& module) {
-    module = platform::load_module(path.GetNativePathString().c_str());
+    module = platform::load_module(FM::GetStoredPath(path.GetPathRef()));
     return module ? eNoErr : LastSystemError();
 }
 
@@ -138,7 +139,7 @@ int KCBundle::GetExecutablePath(FM::KCStPath& path) const {
 KCScopedDllDirectory::KCScopedDllDirectory(const FM::KCStPath& folder, const char* subfolder)
     : m_Path(folder) {
     if (subfolder) m_Path.Append(subfolder);
-    platform::set_extra_module_folder(m_Path.GetNativePathString().c_str());
+    platform::set_extra_module_folder(FM::GetStoredPath(m_Path.GetPathRef()));
 }
 
 KCScopedDllDirectory::~KCScopedDllDirectory() { platform::set_extra_module_folder(nullptr); }

@@ -1,6 +1,7 @@
 #include "Core/System.h"
 
 #include "Core/Microseconds.h"
+#include "Files/PathRef.h"
 #include "Platform/clock.h"
 #include "Platform/modules.h"
 #include "Platform/process.h"
@@ -77,20 +78,20 @@ int GetVersionString(const FM::KCStPath& file, KCFixedStringBase& out, bool file
     FM::KCStPath module = file;
     if (FM::IsBundlePath(file))
         if (int error = FM::GetPathToBundleMainExecutable(file, module)) return error;
-    KCFixedString<1023> path = module.GetNativePathString();
+    const char* const path = FM::GetStoredPath(module.GetPathRef());
     std::string text;
-    if (!platform::version_text(path.c_str(), "FileVersion", text))
+    if (!platform::version_text(path, "FileVersion", text))
         return platform::last_error() == platform::error_missing_resource ? LastSystemError()
                                                                           : int{eMemNullPointer};
     out = text.c_str();
     if (fileVersionOnly) return eNoErr;
-    if (!platform::version_text(path.c_str(), "PrivateBuild", text)) return LastSystemError();
+    if (!platform::version_text(path, "PrivateBuild", text)) return LastSystemError();
     out << ' ' << KCFixedString<255>(text.c_str());
     return eNoErr;
 }
 
 int OpenFolderAndSelectFile(const FM::KCStPath& file) {
-    return platform::show_in_folder(file.GetNativePathString().c_str()) ? eNoErr : eGenericErr;
+    return platform::show_in_folder(FM::GetStoredPath(file.GetPathRef())) ? eNoErr : eGenericErr;
 }
 
 int OpenURL(const char* url) { return platform::open_with_desktop(url) ? eNoErr : LastSystemError(); }

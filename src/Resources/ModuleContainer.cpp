@@ -1,4 +1,5 @@
 #include "Core/Convert.h"
+#include "Files/PathRef.h"
 #include "Platform/modules.h"
 #include "Resources/Container.h"
 
@@ -22,7 +23,7 @@ bool FindResource(KTNativeDLLRefType* module, const KCResKey& key, std::span<con
 
 KCResContainer_dll::KCResContainer_dll(const KCResContainerInfo& info) : KCResContainer_Base(info) {
     if (m_Module) return;
-    m_Module = platform::load_module(m_ResourcesPath.GetNativePathString().c_str(), true);
+    m_Module = platform::load_module(FM::GetStoredPath(m_ResourcesPath.GetPathRef()), true);
     m_OwnsModule = m_Module;
     SetError(m_Module ? eNoErr : LastSystemError());
 }

@@ -172,7 +172,7 @@ int KCStResCacheFile::CheckAndWriteCacheFile(KTResContainerType* container, cons
     SetError(FM::CreateFolder(FM::KCStPath(m_CacheFilePath, "..")));
     if (GetError() != eNoErr) return GetError();
     // Others may write the same file now, or use the old one: each puts a whole file in its place.
-    if (!platform::write_file(m_CacheFilePath.GetNativePathString().c_str(), content))
+    if (!platform::write_file(FM::GetStoredPath(m_CacheFilePath.GetPathRef()), content))
         SetError(LastSystemError());
     return GetError();
 }

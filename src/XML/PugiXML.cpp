@@ -2,6 +2,7 @@
 
 #include "Core/MemObj.h"
 #include "Files/File.h"
+#include "Files/PathRef.h"
 #include "XML/TreeBuilder.h"
 #include "XML/TreeText.h"
 
@@ -117,8 +118,7 @@ int read_xml_from_file(const FM::KCStPath& path, pugi::xml_document& doc) {
         doc.reset();
         return eFMFileNotFound;
     }
-    const auto name = path.GetNativePathString();
-    return ErrorCode(Finish(doc.load_file(name.c_str(), parseOptions), doc));
+    return ErrorCode(Finish(doc.load_file(FM::GetStoredPath(path.GetPathRef()), parseOptions), doc));
 }
 
 int write_xml_to_file(const pugi::xml_document& doc, const FM::KCStPath& path, unsigned int flags) {

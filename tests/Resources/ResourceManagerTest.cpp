@@ -226,4 +226,8 @@ TEST(ResCacheFile, IsWrittenWhenItIsOlder) {
     EXPECT_EQ(std::filesystem::file_size(path), 4u);
     EXPECT_EQ(RM::KCStResCacheFile(container.GetResContainerRef(), {"AVXProcessor", "none"}).GetError(),
               -3000);
+
+    FM::KCStPath deep = bundle.Folder().Path("deep"); // longer than the texts of paths
+    for (int i = 0; i < 6; ++i) deep.Append(std::string(200, 'd').c_str());
+    EXPECT_TRUE(RM::KCStResCacheFile(container.GetResContainerRef(), deep, key).GetCacheFilePath().IsFile());
 }
