@@ -80,10 +80,13 @@ int DuplicateFile(KTPathType* const source, KTPathType* const target, KECreateFl
         result = ConvertErrorWIN(platform::error_in_use);
     else if (!fs::is_directory(fs::path(GetStoredPath(destination)).parent_path(), error))
         result = eFMFileNotFound;
-    int permissions;
-    if (result == eNoErr && (result = ReplaceFileByCopy(destination, source)) == eNoErr &&
-        (result = GetPermissions(source, permissions)) == eNoErr)
-        fs::permissions(GetStoredPath(destination), static_cast<fs::perms>(permissions), error);
+    if (result == eNoErr) {
+        int permissions;
+        if (!platform::copy_file(GetStoredPath(source), GetStoredPath(destination)))
+            result = LastSystemError();
+        else if ((result = GetPermissions(source, permissions)) == eNoErr)
+            fs::permissions(GetStoredPath(destination), static_cast<fs::perms>(permissions), error);
+    }
     DisposePathRef(destination);
     return result;
 }

@@ -135,26 +135,10 @@ int ReadIntoBlock(KTOpenFileType* const file, Utils::KCStMemObj& block) {
     return error;
 }
 
-/// Holds the old file open while `replace` puts another in its place: what somebody else reads or writes
-/// stays.
-template <typename Replace> static int ReplaceHeld(KTPathType* const path, Replace replace) {
+int ReplaceFile(KTPathType* const path, std::string_view content) {
     if (!path) return eMemNullPointer;
     if (const int error = CreateParent(path)) return error;
-    KTOpenFileType* old;
-    const int error = OpenFile(path, eFileWrite, old);
-    if (error != eNoErr && DoesFileExist(path)) return error;
-    const int result = Result(replace(GetStoredPath(path)));
-    CloseFile(old);
-    return result;
-}
-
-int ReplaceFile(KTPathType* const path, std::string_view content) {
-    return ReplaceHeld(path, [&](const char* name) { return platform::write_file(name, content); });
-}
-
-int ReplaceFileByCopy(KTPathType* const path, KTPathType* const source) {
-    return ReplaceHeld(path,
-                       [&](const char* name) { return platform::copy_file(GetStoredPath(source), name); });
+    return Result(platform::write_file(GetStoredPath(path), content, true));
 }
 
 int CreateTempFile(KTPathType* const folder, KTOpenFileType*& file, KTPathType*& path) {

@@ -66,8 +66,6 @@ KELVO_API int ReadIntoBlock(KTOpenFileType* const file, Utils::KCStMemObj& block
 /// Writes a file as a whole, with all missing folders. The bytes go to a new file that takes the place of the
 /// old one after the last of them, so a failure leaves the old file as it was.
 KELVO_API int ReplaceFile(KTPathType* const path, std::string_view content);
-/// The same with what another file holds, however much that is.
-KELVO_API int ReplaceFileByCopy(KTPathType* const path, KTPathType* const source);
 
 /// Creates a file of a new name in the folder and opens it for reading and writing. Nobody deletes it here.
 KELVO_API int CreateTempFile(KTPathType* const folder, KTOpenFileType*& file, KTPathType*& path);

@@ -185,7 +185,7 @@ static bool take_rights(int fresh, const struct stat& old) {
 }
 
 /// Puts a new file, which `fill` writes, in the place of the old one.
-template <typename Fill> static bool replace_file(const char* path, Fill fill) {
+template <typename Fill> static bool replace_file(const char* path, bool unless_in_use, Fill fill) {
     // A link stays a link: what it leads to is replaced.
     boost::system::error_code missing;
     std::string target = boost::filesystem::canonical(path, missing).string();
@@ -201,13 +201,20 @@ template <typename Fill> static bool replace_file(const char* path, Fill fill) {
     if (fresh == invalid_file()) return false;
     bool ok = fill(fresh) && flush(fresh) && (!replaces || take_rights(descriptor_of(fresh), old));
     ok = close(fresh) && ok;
+    // Ours alone only now: whoever reads it meanwhile isn't kept from it.
+    file* replaced = invalid_file();
+    if (ok && unless_in_use) {
+        replaced = open_file(target.c_str(), file_access::write);
+        ok = replaced != invalid_file() || last_error() == error_missing_file;
+    }
     if (ok) ok = rename(beside.c_str(), target.c_str()) == 0 || fail_with_errno();
+    if (replaced != invalid_file()) ::close(descriptor_of(replaced));
     if (!ok) unlink(beside.c_str());
     return ok;
 }
 
-bool write_file(const char* path, std::string_view content) {
-    return replace_file(path, [content](file* fresh) {
+bool write_file(const char* path, std::string_view content, bool unless_in_use) {
+    return replace_file(path, unless_in_use, [content](file* fresh) {
         size_t done = 0;
         return write(fresh, content.data(), content.size(), done);
     });
@@ -216,7 +223,7 @@ bool write_file(const char* path, std::string_view content) {
 bool copy_file(const char* from, const char* to) {
     file* source = open_file(from, file_access::read);
     if (source == invalid_file()) return false;
-    bool ok = replace_file(to, [source](file* fresh) {
+    bool ok = replace_file(to, true, [source](file* fresh) {
         std::array<char, 1 << 16> piece;
         for (size_t done = piece.size(); done == piece.size();)
             if (!read(source, piece.data(), piece.size(), done) || !write(fresh, piece.data(), done, done))

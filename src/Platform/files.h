@@ -43,10 +43,10 @@ KELVO_API file* temporary_file(const char* folder, const char* prefix, std::stri
 
 /// The whole file as it is.
 KELVO_API bool read_file(const char* path, std::string& content);
-/// Replaces the whole file or leaves the old one as it was, whoever has it open. The folder must be there.
-/// `FM::ReplaceFile` puts the library's rules on top: take that one, unless the old file may be in use.
-KELVO_API bool write_file(const char* path, std::string_view content);
-/// The same with what another file holds, however much that is.
+/// Replaces the whole file or leaves the old one as it was. The folder must be there. Whoever has the old
+/// file open keeps it as it is; with `unless_in_use` that is refused (error_in_use).
+KELVO_API bool write_file(const char* path, std::string_view content, bool unless_in_use = false);
+/// Writes what another file holds, however much that is, unless the old file is in use.
 KELVO_API bool copy_file(const char* from, const char* to);
 
 enum class folder {
