@@ -42,7 +42,7 @@ void Tick(platform::window* window, uint32_t, uint64_t, uint32_t) {
 } // namespace
 
 int StartTimer(double seconds, void (*callback)(int64_t), int64_t argument, int64_t& timerId) {
-    platform::window* window = CreateTimerWindow();
+    platform::window* window = callback ? CreateTimerWindow() : nullptr;
     if (!window) return eSomeThingNotInitailzed;
     auto* timer = new KSTimer{callback, argument, window};
     timerId = reinterpret_cast<int64_t>(timer);
