@@ -224,7 +224,7 @@ public:
     int DeleteResource(KTResourceType* record) override;
 
 private:
-    bool m_OwnsModule = false;
+    KTNativeDLLRefType* m_Resources; ///< for this container alone: an attached module may go before it
 };
 
 } // namespace kvKelvoV13_1_0_186

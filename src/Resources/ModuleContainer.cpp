@@ -21,23 +21,24 @@ bool FindResource(KTNativeDLLRefType* module, const KCResKey& key, std::span<con
 
 } // namespace
 
-KCResContainer_dll::KCResContainer_dll(const KCResContainerInfo& info) : KCResContainer_Base(info) {
+KCResContainer_dll::KCResContainer_dll(const KCResContainerInfo& info)
+    : KCResContainer_Base(info),
+      m_Resources(platform::load_module(FM::GetStoredPath(m_ResourcesPath.GetPathRef()), true)) {
     if (m_Module) return;
-    m_Module = platform::load_module(FM::GetStoredPath(m_ResourcesPath.GetPathRef()), true);
-    m_OwnsModule = m_Module;
+    m_Module = m_Resources;
     SetError(m_Module ? eNoErr : LastSystemError());
 }
 
 KCResContainer_dll::~KCResContainer_dll() {
     ReleaseAllResources();
-    if (m_OwnsModule) platform::unload_module(m_Module);
+    platform::unload_module(m_Resources);
 }
 
 const FM::KCStPath& KCResContainer_dll::GetContainerPath() { return m_ResourcesPath; }
 
 bool KCResContainer_dll::DoesResourceExist(const KCResKey& key) {
     std::span<const uint8_t> bytes;
-    return FindResource(m_Module, key, bytes);
+    return FindResource(m_Resources, key, bytes);
 }
 
 int KCResContainer_dll::GetPathToActualFile(const KCResKey& key, FM::KCStPath& path) {
@@ -55,7 +56,7 @@ int KCResContainer_dll::GetPathToTheoreticalFile(const KCResKey& key, FM::KCStPa
 
 int KCResContainer_dll::GetResTypeList(std::vector<KCFixedString<31>>& types) {
     std::vector<platform::resource_name> found;
-    if (!platform::resource_types(m_Module, found)) return LastSystemError();
+    if (!platform::resource_types(m_Resources, found)) return LastSystemError();
     const auto start = types.size();
     for (const platform::resource_name& type : found)
         if (!type.text.empty() && type.text.size() <= KCFixedString<31>().capacity())
@@ -66,7 +67,7 @@ int KCResContainer_dll::GetResTypeList(std::vector<KCFixedString<31>>& types) {
 
 int KCResContainer_dll::GetResIDList(const KCFixedString<31>& type, std::vector<KCFixedString<31>>& ids) {
     std::vector<platform::resource_name> found;
-    if (!platform::resource_names(m_Module, type.view(), found))
+    if (!platform::resource_names(m_Resources, type.view(), found))
         return platform::last_error() == platform::error_missing_resource_type ? eNoErr : LastSystemError();
     for (const platform::resource_name& name : found)
         if (name.text.empty()) ids.emplace_back(static_cast<short>(name.number));
@@ -75,7 +76,7 @@ int KCResContainer_dll::GetResIDList(const KCFixedString<31>& type, std::vector<
 
 int KCResContainer_dll::LoadResource(KTResourceType* record) {
     std::span<const uint8_t> bytes;
-    if (!FindResource(m_Module, record->m_Key, bytes)) return LastSystemError();
+    if (!FindResource(m_Resources, record->m_Key, bytes)) return LastSystemError();
     return record->m_Data.m_Bytes.Assign(reinterpret_cast<const char*>(bytes.data()), bytes.size());
 }
 

@@ -85,10 +85,11 @@ TEST(ResourceManager, AttachesToLoadedModules) {
     EXPECT_EQ(RM::OpenResContainer(bundle.Path(), 0, byPath, 2), 0);
     EXPECT_EQ(inner, byPath);
     EXPECT_TRUE(RM::DoesResourceExist(inner, {"PNG_", 100}));
-    for (KTResContainerType** container : {&opened, &attached, &inner, &byPath})
-        RM::DetachResContainer(*container);
+    for (KTResContainerType** container : {&opened, &attached, &inner}) RM::DetachResContainer(*container);
     EXPECT_EQ(platform::use_count(module), 1);
     platform::unload_module(module);
+    EXPECT_TRUE(RM::DoesResourceExist(byPath, {"PNG_", 100})); // whoever else has it open keeps it
+    RM::CloseResContainer(byPath);
 
     KTNativeDLLRefType* alone = platform::load_module(KELVO_TEST_MODULES "/probe.dll");
     EXPECT_EQ(RM::AttachResContainer(alone, attached, 0), -2008);
