@@ -82,9 +82,14 @@ KCFixedString<15> KCResContainer_Bundle::ExtensionOf(const KCFixedString<31>& ty
     return found != m_Extensions.end() ? found->second : KCFixedString<15>();
 }
 
+/// "PNG_/100.png"
+KCFixedString<255> KCResContainer_Bundle::FileNameOf(const KCResKey& key) const {
+    return {key.str('/'), ExtensionOf(key.m_Type).c_str()};
+}
+
 int KCResContainer_Bundle::ResolveResourceFile(const KCResKey& key, FM::KCStPath& actual,
                                                FM::KCStPath& theoretical) const {
-    const KCFixedString<255> name(key.str('/'), ExtensionOf(key.m_Type).c_str());
+    const KCFixedString<255> name = FileNameOf(key);
     theoretical = FM::KCStPath(m_ResourcesPath, KCFixedString<63>(name).c_str());
     if (theoretical.IsExist()) {
         actual = theoretical;
@@ -113,7 +118,8 @@ int KCResContainer_Bundle::FindResourcePaths(const KCResKey& key, FM::KCStPath& 
 
 bool KCResContainer_Bundle::IsInside(const KCResKey& key) const {
     return m_ResourcesPath.IsPathContained(FM::KCStPath(m_ResourcesPath, key.m_Type.c_str())) &&
-           m_ResourcesPath.IsPathContained(FM::KCStPath(m_ResourcesPath, key.str('/').c_str()));
+           m_ResourcesPath.IsPathContained(
+               FM::KCStPath(m_ResourcesPath, KCFixedString<63>(FileNameOf(key)).c_str()));
 }
 
 bool KCResContainer_Bundle::GetTypeZipPath(const KCFixedString<31>& type, FM::KCStPath& archive) const {

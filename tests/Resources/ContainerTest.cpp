@@ -121,8 +121,11 @@ TEST_F(BundleResources, NeverLieOutsideTheBundle) {
     bundle.Folder().Write("X.bundle/Contents/secret", "outside");
     WriteZip(bundle.Folder() / "s.zip", {{"a", "outside"}});
     Reopen();
+    KCResKey cut(KCFixedString<31>('T', 31),
+                 "../.././././././././././/secret"); // file names end before it comes back
+    cut.m_SubID = "/../Resources/a";
     for (const KCResKey& key : {KCResKey("..", "secret"), KCResKey("PNG_", "../../secret"),
-                                KCResKey("../../..", "secret"), KCResKey("../../../s", "a")}) {
+                                KCResKey("../../..", "secret"), KCResKey("../../../s", "a"), cut}) {
         EXPECT_EQ(Load(key), "-3000") << key.str(' ');
         EXPECT_FALSE(RM::DoesResourceExist(container, key));
         FM::KCStPath path;
