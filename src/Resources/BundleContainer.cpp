@@ -102,7 +102,7 @@ int KCResContainer_Bundle::ResolveResourceFile(const KCResKey& key, FM::KCStPath
 }
 
 int KCResContainer_Bundle::FindResourcePaths(const KCResKey& key, FM::KCStPath& actual,
-                                             FM::KCStPath& theoretical) const {
+                                             FM::KCStPath& theoretical) {
     if (!IsInside(key)) return eRMResNotFound;
     if (ResolveResourceFile(key, actual, theoretical) == eNoErr) return eNoErr;
     FM::KCStPath archive;
@@ -110,7 +110,9 @@ int KCResContainer_Bundle::FindResourcePaths(const KCResKey& key, FM::KCStPath& 
     KCFixedString<255> entry(key.m_ID);
     const KCFixedString<15> extension = ExtensionOf(key.m_Type);
     if (!entry.ends_with(extension.c_str())) entry << extension;
-    if (!FM::DoesZipEntryExist(archive, entry)) return eRMResNotFound;
+    const FM::KCStFileReadFromZip* reader = GetZipReader(key.m_Type);
+    uint64_t compressed, size;
+    if (!reader || reader->GetEntrySize(entry, compressed, size) != eNoErr) return eRMResNotFound;
     actual = archive;
     theoretical = FM::KCStPath(archive, entry.c_str());
     return eNoErr;

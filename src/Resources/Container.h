@@ -199,7 +199,7 @@ private:
     KCFixedString<15> ExtensionOf(const KCFixedString<31>& type) const;
     KCFixedString<255> FileNameOf(const KCResKey& key) const;
     int ResolveResourceFile(const KCResKey& key, FM::KCStPath& actual, FM::KCStPath& theoretical) const;
-    int FindResourcePaths(const KCResKey& key, FM::KCStPath& actual, FM::KCStPath& theoretical) const;
+    int FindResourcePaths(const KCResKey& key, FM::KCStPath& actual, FM::KCStPath& theoretical);
     bool GetTypeZipPath(const KCFixedString<31>& type, FM::KCStPath& archive) const;
     const FM::KCStFileReadFromZip* GetZipReader(const KCFixedString<31>& type);
 
