@@ -29,13 +29,26 @@ std::string WithSlashes(std::string_view text) {
     return out;
 }
 
+/// Without doubled separators, "." and the names that ".." takes back. A final separator leaves a ".".
+/// (Boost's own `lexically_normal` keeps ".." behind names such as ".x".)
 fs::path Normal(std::string text) {
-    // A doubled first slash would read as the name of a network host.
-    const size_t slashes = std::min(text.find_first_not_of('/'), text.size());
-    if (slashes > 1) text.erase(0, slashes - 1);
     const bool isNormal =
         !text.ends_with('/') && text.find("/.") == text.npos && text.find("//") == text.npos;
-    return isNormal ? fs::path(std::move(text)) : fs::path(std::move(text)).lexically_normal();
+    if (isNormal || !text.starts_with('/')) return fs::path(std::move(text));
+
+    std::string normal;
+    for (size_t start = 0, end; start < text.size(); start = end) {
+        end = std::min(text.find('/', start + 1), text.size());
+        const std::string_view element(&text[start], end - start); // with the separator before it
+        const size_t last = normal.rfind('/');
+        if (element == "/.." && last != normal.npos && normal.compare(last, normal.npos, "/..") != 0)
+            normal.resize(last);
+        else if (element != "/" && element != "/.")
+            normal += element;
+    }
+    const bool isRoot = text.find_first_not_of('/') == text.npos;
+    if (!isRoot && (text.ends_with('/') || text.ends_with("/."))) normal += "/.";
+    return fs::path(normal.empty() ? "/" : std::move(normal));
 }
 
 fs::file_status Status(KTPathType* const path) {

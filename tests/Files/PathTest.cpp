@@ -15,6 +15,7 @@ TEST(Path, IsNormalisedAndAbsolute) {
     } cases[] = {
         {"/a/b.txt", "/a/b.txt", 0},
         {"/Users/a/../b.txt", "/Users/b.txt", 0},
+        {"/Users/.a/b./../../b.txt", "/Users/b.txt", 0},
         {"\\Users\\a/./b.txt", "/Users/a/b.txt", 0},
         {"//a//b", "/a/b", 0},
         {"/a:b/c", "/a:b/c", 0},

@@ -124,8 +124,9 @@ TEST_F(BundleResources, NeverLieOutsideTheBundle) {
     KCResKey cut(KCFixedString<31>('T', 31),
                  "../.././././././././././/secret"); // file names end before it comes back
     cut.m_SubID = "/../Resources/a";
-    for (const KCResKey& key : {KCResKey("..", "secret"), KCResKey("PNG_", "../../secret"),
-                                KCResKey("../../..", "secret"), KCResKey("../../../s", "a"), cut}) {
+    for (const KCResKey& key :
+         {KCResKey("..", "secret"), KCResKey("PNG_", "../../secret"), KCResKey("../../..", "secret"),
+          KCResKey("../../../s", "a"), KCResKey(".x", "../../secret"), cut}) {
         EXPECT_EQ(Load(key), "-3000") << key.str(' ');
         EXPECT_FALSE(RM::DoesResourceExist(container, key));
         FM::KCStPath path;
