@@ -9,7 +9,7 @@ namespace kvKelvoV13_1_0_186::kvMIDI {
 namespace {
 
 /// By `MidiEventType`.
-constexpr const char* typeNames[] = {
+constexpr const char* kTypeNames[] = {
     "Unknown",          "Note Off",
     "Note On",          "Polyphonic Key Pressure",
     "Control Change",   "Program Change",
@@ -39,12 +39,12 @@ void KelvoMidiEvent::SetAll(int version, unsigned timeStamp, unsigned type, int 
 }
 
 const char* MIDIEventTypeToString(int type) {
-    return typeNames[type > 0 && type < int{std::size(typeNames)} ? type : 0];
+    return kTypeNames[type > 0 && type < int{std::size(kTypeNames)} ? type : 0];
 }
 
 int StringToMIDIEventType(const char* name) {
-    for (int type = std::size(typeNames) - 1; type > 0; --type)
-        if (name == std::string_view(typeNames[type])) return type;
+    for (int type = std::size(kTypeNames) - 1; type > 0; --type)
+        if (name == std::string_view(kTypeNames[type])) return type;
     return KelvoMidiEvent::eNone;
 }
 

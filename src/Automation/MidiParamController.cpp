@@ -7,7 +7,7 @@ namespace kvKelvoV13_1_0_186 {
 
 namespace {
 
-constexpr double releasedLatch = -1;
+constexpr double kReleasedLatch = -1;
 
 bool IsMappable(int param) { return param >= 0 && param < MidiController::NumParams; }
 
@@ -18,9 +18,9 @@ int NumSlots(int type) {
 }
 
 using Types = std::initializer_list<int>;
-constexpr Types allTypes = {1, 2, 3, 4, 6, 7};
-constexpr Types noteTypes = {1, 2};
-constexpr Types otherTypes = {3, 4, 6, 7};
+constexpr Types kNoteTypes = {MidiEventType::eNoteOff, MidiEventType::eNoteOn};
+constexpr Types kOtherTypes = {MidiEventType::ePolyphonicKeyPressure, MidiEventType::eControlChange,
+                               MidiEventType::eChannelPressure, MidiEventType::ePitchWheelChange};
 
 /// What the event says, in the range of its slot.
 int ValueOf(const kvMIDI::KelvoMidiEvent& event) {
@@ -103,7 +103,7 @@ void MidiController::SetOutputScale(double minOutput, double maxOutput) {
 }
 
 double MidiController::GetScaledVal(int value) const {
-    if (IsLatching() && value == m_MinInput) return releasedLatch;
+    if (IsLatching() && value == m_MinInput) return kReleasedLatch;
     if (m_MaxInput == m_MinInput) return m_MinOutput;
     const double minInput = m_MinInput;
     return (value - minInput) / (m_MaxInput - minInput) * (m_MaxOutput - m_MinOutput) + m_MinOutput;
@@ -178,7 +178,7 @@ bool MidiParamController::SendMidiController(const kvMIDI::KelvoMidiEvent& event
     m_ChangedParams = slot->GetMappedParams();
     m_ChangedMidi = event;
     m_HasMidiChanged = slot->SetMidiEventWithTransposedNote(m_ChangedMidi);
-    if (state == releasedLatch) return false;
+    if (state == kReleasedLatch) return false;
     const int count = slot->GetNumMappedParams();
     for (int i = 0; i < count; ++i) m_Params[m_ChangedParams[i]].SetStateFromNormalized(state);
     return count != 0;
@@ -186,13 +186,13 @@ bool MidiParamController::SendMidiController(const kvMIDI::KelvoMidiEvent& event
 
 std::vector<ControllerInfo> MidiParamController::GetControllerList(int param) const {
     std::vector<ControllerInfo> found;
-    for (const int type : otherTypes) FindParamInControllerType(found, param, 0, type);
+    for (const int type : kOtherTypes) FindParamInControllerType(found, param, 0, type);
     return found;
 }
 
 std::vector<ControllerInfo> MidiParamController::GetNoteControllerList(int param) const {
     std::vector<ControllerInfo> found;
-    for (const int type : noteTypes) FindParamInControllerType(found, param, 0, type);
+    for (const int type : kNoteTypes) FindParamInControllerType(found, param, 0, type);
     return found;
 }
 
@@ -215,26 +215,28 @@ void MidiParamController::ChangeSlots(std::initializer_list<int> types, Change c
 }
 
 void MidiParamController::RemoveAllMappedParams() {
-    ChangeSlots(allTypes, [](MidiController& slot) { slot.RemoveAllParams(); });
+    RemoveAllMappedNotes();
+    RemoveAllMappedParamsExceptNotes();
 }
 void MidiParamController::RemoveAllMappedNotes() {
-    ChangeSlots(noteTypes, [](MidiController& slot) { slot.RemoveAllParams(); });
+    ChangeSlots(kNoteTypes, [](MidiController& slot) { slot.RemoveAllParams(); });
 }
 void MidiParamController::RemoveAllMappedParamsExceptNotes() {
-    ChangeSlots(otherTypes, [](MidiController& slot) { slot.RemoveAllParams(); });
+    ChangeSlots(kOtherTypes, [](MidiController& slot) { slot.RemoveAllParams(); });
 }
 void MidiParamController::RemoveParamFromAllControls(int param) {
-    ChangeSlots(allTypes, [param](MidiController& slot) { slot.RemoveParam(param); });
+    ChangeSlots(kNoteTypes, [param](MidiController& slot) { slot.RemoveParam(param); });
+    RemoveParamFromAllControlsExceptNotes(param);
 }
 void MidiParamController::RemoveParamFromAllControlsExceptNotes(int param) {
-    ChangeSlots(otherTypes, [param](MidiController& slot) { slot.RemoveParam(param); });
+    ChangeSlots(kOtherTypes, [param](MidiController& slot) { slot.RemoveParam(param); });
 }
 
 void MidiParamController::ResetAllMappings() {
     for (int type = 0; type < NumTypes; ++type)
         for (int number = 0; number < SlotsPerType; ++number) {
             MidiController& slot = m_Controllers[type][number];
-            slot.SetInfo(m_Channel, number, static_cast<MidiEventType>(type));
+            slot.SetInfo(0, number, static_cast<MidiEventType>(type));
             slot.Reset();
         }
     m_Controllers[MidiEventType::eChannelPressure][0].SetScale(0, 16129);

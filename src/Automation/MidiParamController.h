@@ -176,7 +176,6 @@ private:
     template <class Change> void ChangeSlots(std::initializer_list<int> types, Change change);
 
     std::array<std::array<MidiController, SlotsPerType>, NumTypes> m_Controllers;
-    int m_Channel = 0;
     std::array<ControlledParam, MidiController::NumParams> m_Params;
     MidiController::ParamList m_ChangedParams{};
     kvMIDI::KelvoMidiEvent m_ChangedMidi;

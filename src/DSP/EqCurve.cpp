@@ -1,5 +1,7 @@
 #include "DSP/EqCurve.h"
 
+#include "Params/Param.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -27,6 +29,19 @@ int16_t ToCache(double level) { return int16_t(std::clamp(level, -32768.0, 32767
 template <class T> void Add(KCPoint2D<T>& point, int change) { point.y = T(point.y + change); }
 
 } // namespace
+
+template <class T>
+void KUInit_ZPlain_Axes(int count, KCPoint2D<T>* points, const sCONTROL_PARAM& frequency, Complex* z1,
+                        Complex* z2, double sampleRate, double y) {
+    const double step = count > 1 ? 1000.0 / (count - 1) : 0;
+    double position = 0;
+    for (int i = 0; i < count; ++i, position += step) {
+        const double w = Translate_Frequency(frequency.StateToRealWorld(position), sampleRate);
+        z1[i] = std::polar(1.0, -w);
+        z2[i] = std::polar(1.0, -2 * w);
+        points[i] = KCPoint2D<T>(T(std::round(position)), T(std::round(y)));
+    }
+}
 
 template <class T>
 void ComputeSingleBiquadCurve(int count, BIQUAD* biquad, KCPoint2D<T>* points, const Complex* z1,
@@ -60,6 +75,10 @@ int Compute_Eq_Curve(int count, int sections, BIQUAD* biquads, KCPoint2D<T>* poi
     return 0;
 }
 
+template KELVO_API void KUInit_ZPlain_Axes(int, KCPoint2D<short>*, const sCONTROL_PARAM&, Complex*, Complex*,
+                                           double, double);
+template KELVO_API void KUInit_ZPlain_Axes(int, KCPoint2D<float>*, const sCONTROL_PARAM&, Complex*, Complex*,
+                                           double, double);
 template KELVO_API void ComputeSingleBiquadCurve(int, BIQUAD*, KCPoint2D<short>*, const Complex*,
                                                  const Complex*, double);
 template KELVO_API void ComputeSingleBiquadCurve(int, BIQUAD*, KCPoint2D<float>*, const Complex*,

@@ -12,9 +12,9 @@ namespace kvKelvoV13_1_0_186 {
 namespace {
 
 // Of labels and of frames.
-constexpr int labelsPerMinute = 1800;
-constexpr int labelsPerTenMinutes = 18000;
-constexpr int framesPerTenMinutes = 17982;
+constexpr int kLabelsPerMinute = 1800;
+constexpr int kLabelsPerTenMinutes = 18000;
+constexpr int kFramesPerTenMinutes = 17982;
 
 bool DropsLabels(EKelvoFrameRate rate) { return rate == eFrameRate2997Drop || rate == eFrameRate30Drop; }
 
@@ -34,14 +34,14 @@ KCFixedStringBase& AppendTwoDigits(KCFixedStringBase& text, int value) {
 } // namespace
 
 int KUDropFrames(int labels) {
-    const int tens = labels / labelsPerTenMinutes;
-    return labels - 18 * tens - 2 * (labels % labelsPerTenMinutes / labelsPerMinute);
+    const int tens = labels / kLabelsPerTenMinutes;
+    return labels - 18 * tens - 2 * (labels % kLabelsPerTenMinutes / kLabelsPerMinute);
 }
 
 int KUUnDropFrames(int frames) {
-    const int tens = frames / framesPerTenMinutes;
-    const int rest = frames % framesPerTenMinutes;
-    const int minutes = rest < labelsPerMinute ? 0 : 1 + (rest - labelsPerMinute) / (labelsPerMinute - 2);
+    const int tens = frames / kFramesPerTenMinutes;
+    const int rest = frames % kFramesPerTenMinutes;
+    const int minutes = rest < kLabelsPerMinute ? 0 : 1 + (rest - kLabelsPerMinute) / (kLabelsPerMinute - 2);
     return ToInt(int64_t{frames} + 18 * tens + 2 * minutes);
 }
 

@@ -9,7 +9,7 @@ namespace kvKelvoV13_1_0_186 {
 
 namespace {
 
-constexpr double ticksPerQuarter = 960;
+constexpr double kTicksPerQuarter = 960;
 
 } // namespace
 
@@ -64,7 +64,7 @@ void KUTimeMeasuresConverter::CalculateTimeMeasuresMembers() {
 }
 
 void KUTimeMeasuresConverter::CalculateTicksInBarBeatTick() {
-    m_TicksPerBeat = ticksPerQuarter / (m_Denominator / 4);
+    m_TicksPerBeat = kTicksPerQuarter / (m_Denominator / 4);
     m_TicksPerBar = m_TicksPerBeat * m_Numerator;
 }
 
@@ -84,7 +84,7 @@ int KUTimeMeasuresConverter::GetIsMeasuresValid() const {
 
 void KUTimeMeasuresConverter::FindTheClosestSigDen(double& ticks, double& denominator, double& beats) const {
     denominator = 64;
-    beats = std::trunc(ticks / (4 * ticksPerQuarter / denominator) + 0.5);
+    beats = std::trunc(ticks / (4 * kTicksPerQuarter / denominator) + 0.5);
     if (beats == 0) beats = 1;
     for (; std::fmod(beats, 2) == 0; denominator /= 2) beats /= 2;
     ticks = 0;

@@ -223,7 +223,6 @@ void KCAnimation::CopyFrom(const KCAnimation& other) {
     m_Timed = other.m_Timed;
     m_Elapsed = other.m_Elapsed;
     m_LastTime = other.m_LastTime;
-    m_AnimationIndex = other.m_AnimationIndex;
     m_Listener = nullptr;
 }
 

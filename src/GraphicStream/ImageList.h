@@ -101,6 +101,7 @@ public:
     /// Is told when the frame changes; must outlive the animation or be taken off with null.
     void SetListner(KCNeedToDrawListener* listener) { m_Listener = listener; }
 
+    /// The index of no animation.
     static constexpr unsigned int kvInvalidAnimationIndex = 0xFFFFFFFF;
 
 protected:
@@ -116,7 +117,6 @@ private:
     double m_LastTime = 0;
     double m_Elapsed = 0; ///< within the period
     unsigned int m_Period = 0;
-    unsigned int m_AnimationIndex = kvInvalidAnimationIndex;
     KCBaseImageVector m_Frames;
     KCNeedToDrawListener* m_Listener = nullptr;
 };

@@ -109,9 +109,8 @@ KCGraphDataBase* KCDrawGraph_SurroundScope::Clone() { return new KCDrawGraph_Sur
 // ---- With an outer line ----
 
 template <class T> void TKCDrawGraph_LineStrip<T>::ReadFromXML(const XML::CXMLElement* element) {
-    KCRGBAColor& graphColor = this->m_Color;
-    graphColor = kBlack;
-    ReadFields(*element, {{"LineColor", &graphColor},
+    this->m_Color = kBlack;
+    ReadFields(*element, {{"LineColor", &this->m_Color},
                           {"FGLineColor", &m_FGLineColor},
                           {"BGLineColor", &m_BGLineColor},
                           {"OuterFGLineColor", &m_OuterFGLineColor},
@@ -127,18 +126,8 @@ template <class T> void TKCDrawGraph_LineStrip<T>::ReadFromXML(const XML::CXMLEl
     KCGraphData<T>::ReadFromXML(element);
 
     if (m_SubStripSize > static_cast<int>(DrawnPoints())) m_SubStripSize = -1;
-    const int points = static_cast<int>(std::min<size_t>(this->GetGraphSize(), kMaxGraphSize));
-    int& budget = m_Interpolation.pointBudget;
-    budget = m_Interpolation.adaptToResolution ? std::min(budget + points, static_cast<int>(kMaxGraphSize))
-                                               : std::max(budget, points);
-    if (m_Interpolation.kind != sInterpolation::eOff) m_Interpolated.resize(static_cast<size_t>(budget));
-
-    if (m_FGLineColor == kBlack) m_FGLineColor = graphColor;
-    if (m_OuterFGLineColor != kBlack || m_OuterBGLineColor != kBlack) m_HasOuterLine = true;
-    if (m_FGLineColor == kBlack && m_BGLineColor == kBlack)
-        m_RuntimeLineColor = true;
-    else
-        graphColor = kBlack;
+    ReserveInterpolated();
+    ChooseColors();
 
     // Last: what isn't a pattern throws, and all the rest has been read.
     for (const XML::CXMLElement* child : element->m_SubElements) {
@@ -146,6 +135,25 @@ template <class T> void TKCDrawGraph_LineStrip<T>::ReadFromXML(const XML::CXMLEl
         KCFixedString<255> bits;
         m_PatternBits = child->GetAttrib("Bits", bits) ? BitsFromText(bits.view()) : kDashed;
     }
+}
+
+template <class T> void TKCDrawGraph_LineStrip<T>::ReserveInterpolated() {
+    const int points = static_cast<int>(std::min<size_t>(this->GetGraphSize(), kMaxGraphSize));
+    int& budget = m_Interpolation.pointBudget;
+    budget = m_Interpolation.adaptToResolution ? std::min(budget + points, static_cast<int>(kMaxGraphSize))
+                                               : std::max(budget, points);
+    if (m_Interpolation.kind != sInterpolation::eOff) m_Interpolated.resize(static_cast<size_t>(budget));
+}
+
+/// The graph colour stands in for a line colour that is missing. Black means that none was given.
+template <class T> void TKCDrawGraph_LineStrip<T>::ChooseColors() {
+    KCRGBAColor& graphColor = this->m_Color;
+    if (m_FGLineColor == kBlack) m_FGLineColor = graphColor;
+    if (m_OuterFGLineColor != kBlack || m_OuterBGLineColor != kBlack) m_HasOuterLine = true;
+    if (m_FGLineColor == kBlack && m_BGLineColor == kBlack)
+        m_RuntimeLineColor = true;
+    else
+        graphColor = kBlack;
 }
 
 template <class T> XML::CXMLElement* TKCDrawGraph_LineStrip<T>::WriteToXML(XML::CXMLElement* element) const {

@@ -78,6 +78,8 @@ public:
 
 private:
     size_t DrawnPoints() const;
+    void ReserveInterpolated();
+    void ChooseColors();
 
     std::vector<KCPoint2D<float>> m_Interpolated; ///< room for one smoothed piece
     sInterpolation m_Interpolation;

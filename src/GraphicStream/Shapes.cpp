@@ -28,8 +28,7 @@ XML::CXMLElement* KCDrawGraph_ColorRect::WriteToXML(XML::CXMLElement* element) c
 }
 
 int KCDrawGraph_ColorRect::GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) {
-    m_Rect = {0, 0, m_DrawableRect.Height(), m_DrawableRect.Width()};
-    writer.DrawSolidRect(m_FillColor, m_Rect);
+    writer.DrawSolidRect(m_FillColor, KURect<short>(0, 0, m_DrawableRect.Height(), m_DrawableRect.Width()));
     return 0;
 }
 

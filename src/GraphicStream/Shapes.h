@@ -24,7 +24,6 @@ public:
 
 private:
     KCRGBAColor m_FillColor{0, 0, 0, 255};
-    KURect<short> m_Rect;
 };
 
 /// Filled polygons with a colour for each point, and their outlines. The point (-1000, -1000) separates one

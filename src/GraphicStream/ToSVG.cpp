@@ -58,6 +58,40 @@ void SetPosition(XML::CXMLElement& element, const char* name, std::optional<int>
     if (position) element.SetAttrib(name, KCFixedString<4>(*position).c_str());
 }
 
+/// Negative factors mirror the shape within the space of its points.
+KCFixedString<127> Mirroring(const SGSDrawVertices& record, const SGSRect& frame) {
+    const SGSSize& logical = record.logical_size;
+    const bool mirrorX = record.scale.h < 0, mirrorY = record.scale.v < 0;
+    KCFixedString<127> transform("translate(");
+    transform << (mirrorX ? logical.w != 0 ? logical.w : frame.w : 0) << ", "
+              << (mirrorY ? logical.h != 0 ? logical.h : frame.h : 0) << ") scale(" << (mirrorX ? -1 : 1)
+              << ", " << (mirrorY ? -1 : 1) << ')';
+    return transform;
+}
+
+/// At most `count` of the values, from the first one on.
+SGSData Part(const SGSData& values, int first, int count) {
+    SGSData part = values;
+    part.code = eDataPtr;
+    part.address = reinterpret_cast<uint64_t>(values.Payload()) +
+                   static_cast<uint64_t>(first) * DataElementSize(values.data_type);
+    part.count = std::min(count, values.count - first);
+    return part;
+}
+
+void DescribeShape(XML::CXMLElement& shape, const SGSDrawVertices& record, const SGSData& points,
+                   const SGSRGBAColor& color) {
+    std::string coordinates;
+    shape.SetAttrib("points", SGSDataToText(points, " ", coordinates));
+    KCFixedString<31> colorText;
+    SGSRGBAColorToHTMLColor(color, colorText);
+    shape.SetAttrib("fill", record.method == ePolygon ? colorText.c_str() : "none");
+    shape.SetAttrib("stroke", colorText.c_str());
+    SetPixels(shape, "stroke-width", record.stroke_width);
+    shape.SetAttrib("stroke-pattern", record.stroke_pattern);
+    shape.SetAttrib("vector-effect", "non-scaling-stroke");
+}
+
 } // namespace
 
 const char* KCGraphicStreamToSVG::NextID(KCFixedStringBase& out) {
@@ -191,35 +225,14 @@ int KCGraphicStreamToSVG::DrawVertices(SGSDrawVertices& record) {
         svg.SetAttrib("viewBox", (viewBox << logical.w << ' ' << logical.h).c_str());
     }
     svg.SetAttrib("preserveAspectRatio", "none");
-
     XML::CXMLElement& group = *svg.push_sub_element(new XML::CXMLElement("g"));
-    const bool mirrorX = record.scale.h < 0, mirrorY = record.scale.v < 0;
-    KCFixedString<127> transform("translate(");
-    transform << (mirrorX ? logical.w != 0 ? logical.w : frame.w : 0) << ", "
-              << (mirrorY ? logical.h != 0 ? logical.h : frame.h : 0) << ") scale(" << (mirrorX ? -1 : 1)
-              << ", " << (mirrorY ? -1 : 1) << ')';
-    group.SetAttrib("transform", transform.c_str());
+    group.SetAttrib("transform", Mirroring(record, frame).c_str());
 
     // Straight lines are a shape for every two points; all others are one.
     const int step = record.method == eStraightLines ? 4 : points->count;
-    for (int first = 0; first < points->count; first += step) {
-        SGSData part = *points;
-        part.code = eDataPtr;
-        part.address = reinterpret_cast<uint64_t>(points->Payload()) +
-                       static_cast<uint64_t>(first) * DataElementSize(points->data_type);
-        part.count = std::min(step, points->count - first);
-
-        XML::CXMLElement& shape = *group.push_sub_element(new XML::CXMLElement(shapeName));
-        std::string coordinates;
-        shape.SetAttrib("points", SGSDataToText(part, " ", coordinates));
-        KCFixedString<31> color;
-        SGSRGBAColorToHTMLColor(ColorOf(record, static_cast<uint64_t>(first) / 2), color);
-        shape.SetAttrib("fill", record.method == ePolygon ? color.c_str() : "none");
-        shape.SetAttrib("stroke", color.c_str());
-        SetPixels(shape, "stroke-width", record.stroke_width);
-        shape.SetAttrib("stroke-pattern", record.stroke_pattern);
-        shape.SetAttrib("vector-effect", "non-scaling-stroke");
-    }
+    for (int first = 0; first < points->count; first += step)
+        DescribeShape(*group.push_sub_element(new XML::CXMLElement(shapeName)), record,
+                      Part(*points, first, step), ColorOf(record, static_cast<uint64_t>(first) / 2));
     return eNoErr;
 }
 

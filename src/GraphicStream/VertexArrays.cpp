@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 namespace kvKelvoV13_1_0_186::kvGS {
@@ -234,11 +235,11 @@ int KCGSArrays::GetDrawInstructionsArrays(KCGraphicStreamBinaryWriter& writer, i
 
 int KCGSArrays::GetDrawInstructionsOval(KCGraphicStreamBinaryWriter& writer, const KURect<short>& rect,
                                         unsigned int slices, float startAngle, float sweepAngle) {
-    constexpr float turn = 6.2831855f;
+    constexpr float turn = 2 * std::numbers::pi_v<float>;
     const int rx = rect.Width() / 2;
     const int ry = rect.Height() / 2;
     const float step = sweepAngle * turn / 360 / static_cast<float>(slices);
-    float angle = startAngle * turn / 360 - 1.5707964f;
+    float angle = startAngle * turn / 360 - turn / 4;
 
     ClearArrays();
     AddPoint_2Df(0, 0);

@@ -66,20 +66,20 @@ void KCLinkGroups::InitLinkGroupsInfoMap() {
 
 void KCLinkGroups::SetGroupInfo(int group, size_t controllingParam, double linkEnabledValue,
                                 KCLinkFuncInterface& law, bool enabled, bool alwaysActive) {
-    sLinkGroupInfo& info = m_LinkGroupInfo[group];
-    info.controllingParam = controllingParam;
-    info.linkEnabledValue = linkEnabledValue;
-    info.linkFunction = &law;
-    info.enabled = enabled;
-    info.alwaysActive = alwaysActive;
+    SetGroupInfo(group, controllingParam, linkEnabledValue, &law, enabled, alwaysActive);
 }
 
 void KCLinkGroups::SetGroupInfo(int group, size_t controllingParam, double linkEnabledValue,
                                 KCFixedString<15>& lawName, bool enabled, bool alwaysActive) {
+    SetGroupInfo(group, controllingParam, linkEnabledValue, FindLaw(lawName), enabled, alwaysActive);
+}
+
+void KCLinkGroups::SetGroupInfo(int group, size_t controllingParam, double linkEnabledValue,
+                                KCLinkFuncInterface* law, bool enabled, bool alwaysActive) {
     sLinkGroupInfo& info = m_LinkGroupInfo[group];
     info.controllingParam = controllingParam;
     info.linkEnabledValue = linkEnabledValue;
-    info.linkFunction = FindLaw(lawName);
+    info.linkFunction = law;
     info.enabled = enabled;
     info.alwaysActive = alwaysActive;
 }
@@ -166,30 +166,35 @@ void KCLinkGroups::InitAtFirstCall(size_t source) {
 
 void KCLinkGroups::LinkParams(size_t source, bool isOrigin) {
     if (isOrigin) InitAtFirstCall(source);
-    const bool isReset = m_Params[source].IsNeedToReset();
     for (const int group : GetParamLinkGroups(source)) {
-        const auto found = m_LinkGroupInfo.find(group);
-        if (found == m_LinkGroupInfo.end() || !IsLinking(found->second)) continue;
-        const sLinkGroupInfo& info = found->second;
+        const auto info = m_LinkGroupInfo.find(group);
+        if (info == m_LinkGroupInfo.end() || !IsLinking(info->second)) continue;
         const size_t firstMoved = m_ModifiedParams.size();
-        for (const size_t member : info.params) {
-            bool& wasUpdated = m_ParamUpdatedMap[member];
-            if (member == source || wasUpdated) continue;
-            if (isReset)
-                ResetLinkedParam(member);
-            else if (info.linkFunction)
-                info.linkFunction->LinkFunc(source, member);
-            else
-                continue;
-            wasUpdated = true;
-            m_ModifiedParams.push_back(member);
-        }
+        MoveMembers(info->second, source);
         // All members have moved before the change spreads on from them.
         const size_t endMoved = m_ModifiedParams.size();
         for (size_t i = firstMoved; i < endMoved; ++i) LinkParams(m_ModifiedParams[i], false);
     }
-    if (!isOrigin) return;
+    if (isOrigin) FinishPass(source);
+}
 
+void KCLinkGroups::MoveMembers(const sLinkGroupInfo& info, size_t source) {
+    const bool isReset = m_Params[source].IsNeedToReset();
+    for (const size_t member : info.params) {
+        bool& wasUpdated = m_ParamUpdatedMap[member];
+        if (member == source || wasUpdated) continue;
+        if (isReset)
+            ResetLinkedParam(member);
+        else if (info.linkFunction)
+            info.linkFunction->LinkFunc(source, member);
+        else
+            continue;
+        wasUpdated = true;
+        m_ModifiedParams.push_back(member);
+    }
+}
+
+void KCLinkGroups::FinishPass(size_t source) {
     for (size_t i = 0; i < m_ModifiedParams.size(); ++i) {
         const size_t param = m_ModifiedParams[i];
         if (m_CorrectionEnabled) CorrectParamModifications(param);

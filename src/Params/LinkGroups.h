@@ -139,7 +139,12 @@ private:
 
     void InitFunctionsMap();
     KCLinkFuncInterface* FindLaw(const KCFixedString<15>& name) const;
+    void SetGroupInfo(int group, size_t controllingParam, double linkEnabledValue, KCLinkFuncInterface* law,
+                      bool enabled, bool alwaysActive);
     bool IsLinking(const sLinkGroupInfo&) const;
+    /// All that haven't moved in this pass.
+    void MoveMembers(const sLinkGroupInfo& info, size_t source);
+    void FinishPass(size_t source);
     void ResetLinkedParam(size_t param);
     void ResetMinDelta(size_t param);
     void SetState(size_t param, double state);

@@ -75,7 +75,7 @@ void KCControlVisibilityPageTableList::SerializeXML(XML::KCXMLSerializer& serial
 void KCControlVisibilityPageTableList::GetControNamesListByPageTableType(
     const KCFixedString<63>& type, std::vector<KCFixedString<63>>& names) const {
     for (const KCControlVisibilityPageTable& table : pageTables) {
-        if (!(table.type == type)) continue;
+        if (table.type != type) continue;
         for (const KCControlVisibilityPage& page : table.pages)
             for (const KCControlVisibility& control : page.controls) names.push_back(control.name);
     }

@@ -30,13 +30,11 @@ void sCONTROL_PARAM::ResetMembers() {
 
 void sCONTROL_PARAM::copy_members(const sCONTROL_PARAM& other) {
     KCParam_Base::copy_members(other);
-    for (int setup : {eSetupA, eSetupB}) {
-        const auto& graph = other.m_pGraphData[setup];
-        m_pGraphData[setup].reset(graph ? graph->Clone() : nullptr);
-    }
     m_pExtension.reset(other.m_pExtension ? other.m_pExtension->CreateCopy() : nullptr);
-    for (int setup : {eSetupA, eSetupB}) {
+    for (const EPluginSetup setup : {eSetupA, eSetupB}) {
+        const auto& graph = other.m_pGraphData[setup];
         const auto& data = other.m_pExtensionData[setup];
+        m_pGraphData[setup].reset(graph ? graph->Clone() : nullptr);
         m_pExtensionData[setup].reset(data ? data->CreateCopy() : nullptr);
     }
     if (m_pExtension) m_pExtension->SetDataPtr(m_pExtensionData[eSetupA].get());

@@ -15,7 +15,7 @@ namespace {
 using XML::CXMLElement;
 
 /// In a parameter's "ExtensionClass": the parent's extension is not inherited.
-constexpr std::string_view DeleteParentValue = "DeleteParentValue";
+constexpr std::string_view kDeleteParentValue = "DeleteParentValue";
 /// Display strings are indexed by whole real-world values; a higher one can only be a mistake.
 constexpr int kMaxDisplayString = 1'000'000;
 
@@ -109,12 +109,8 @@ sCONTROL_PARAMXML::sCONTROL_PARAMXML(KTResContainerType*& container,
 sCONTROL_PARAMXML::~sCONTROL_PARAMXML() = default;
 
 void sCONTROL_PARAMXML::MembersDefaults() {
-    for (KCFixedStringBase* text :
-         {static_cast<KCFixedStringBase*>(&paramName),
-          static_cast<KCFixedStringBase*>(&mouseDeltaFunctionName),
-          static_cast<KCFixedStringBase*>(&labelText), static_cast<KCFixedStringBase*>(&unitsText),
-          static_cast<KCFixedStringBase*>(&resetValueType),
-          static_cast<KCFixedStringBase*>(&mouseAccelerationType)})
+    for (KCFixedString<127>* text : {&paramName, &mouseDeltaFunctionName, &labelText, &unitsText,
+                                     &resetValueType, &mouseAccelerationType})
         text->clear();
     scaleTypeName = "None";
     displayFunctionName = "DisplayNothing";
@@ -222,7 +218,7 @@ void sCONTROL_PARAMXML::ReadDisplayStrings(const CXMLElement& strings) {
 void sCONTROL_PARAMXML::ReadExtensionClass(const CXMLElement& element) {
     KCFixedString<127> type;
     if (!element.GetAttrib("Type", type)) return;
-    if (type.view() == DeleteParentValue) {
+    if (type.view() == kDeleteParentValue) {
         extensionObject.reset();
     } else if (const auto* create = Find(m_ExtensionClasses, type)) {
         extensionObject.reset((*create)(ResourceContainer()));

@@ -26,13 +26,13 @@ double Logarithmic(double state, const sSCALE_INFO& scale) { return scale.a * st
 
 /// The frequency scale has three parts, each exponential: a factor of 10 over a quarter of the states, then
 /// 25 over the half, then 4 over the last quarter.
-constexpr double MiddleFactor = 25;
-constexpr double LowPart = 0.715338279036696;   // log 25 of 10
-constexpr double HighPart = 0.4306765580733929; // log 25 of 4
-constexpr double OverLowPart = 0.6989700043360193;
-constexpr double OverHighPart = 1.1609640474436815;
-constexpr double MiddleStart = 200; // Hz
-constexpr double OverMiddleStart = 0.005;
+constexpr double kMiddleFactor = 25;
+constexpr double kLowPart = 0.715338279036696;   // log 25 of 10
+constexpr double kHighPart = 0.4306765580733929; // log 25 of 4
+constexpr double kOverLowPart = 0.6989700043360193;
+constexpr double kOverHighPart = 1.1609640474436815;
+constexpr double kMiddleStart = 200; // Hz
+constexpr double kOverMiddleStart = 0.005;
 
 uint64_t CountPoints(const sSCALE_INFO& scale) {
     return std::min(scale.m_dvRealWorld.size(), scale.m_dvState.size());
@@ -93,16 +93,16 @@ double InverseLogScale(double realWorld, sSCALE_INFO* scale) {
 
 double FrqScale(double state, sSCALE_INFO* scale) {
     const double place = 2 * (state * 0.001 - 0.25); // from 0 to 1 in the middle part
-    const double exponent = std::clamp(place, 0.0, 1.0) + std::min(place, 0.0) * LowPart * 2 +
-                            (std::max(place, 1.0) - 1) * HighPart * 2;
-    return RoundFraction(MiddleStart * std::pow(MiddleFactor, exponent), *scale);
+    const double exponent = std::clamp(place, 0.0, 1.0) + std::min(place, 0.0) * kLowPart * 2 +
+                            (std::max(place, 1.0) - 1) * kHighPart * 2;
+    return RoundFraction(kMiddleStart * std::pow(kMiddleFactor, exponent), *scale);
 }
 
 double InverseFrqScale(double realWorld, sSCALE_INFO*) {
     if (!(realWorld > 0)) return 0;
-    const double exponent = std::log(realWorld * OverMiddleStart) / std::log(MiddleFactor);
-    const double place = std::min(exponent, 0.0) * OverLowPart + std::clamp(exponent, 0.0, 1.0) +
-                         (std::max(exponent, 1.0) - 1) * OverHighPart;
+    const double exponent = std::log(realWorld * kOverMiddleStart) / std::log(kMiddleFactor);
+    const double place = std::min(exponent, 0.0) * kOverLowPart + std::clamp(exponent, 0.0, 1.0) +
+                         (std::max(exponent, 1.0) - 1) * kOverHighPart;
     return std::clamp((place * 0.5 + 0.25) * 1000, 0.0, 1000.0);
 }
 
@@ -124,13 +124,11 @@ double InverseLinearRangesScale(double realWorld, sSCALE_INFO* scale) {
     const double first = points[0], last = points[count - 1];
     if (realWorld < std::min(first, last)) return 0;
     if (realWorld > std::max(first, last)) return 1000;
+    const auto liesBefore = [&](double point) {
+        return last > first ? point < realWorld : point > realWorld;
+    };
     uint64_t i = 0;
-    if (last > first && realWorld > first)
-        while (++i < count - 1 && points[i] < realWorld) {
-        }
-    else if (first > realWorld)
-        while (++i < count - 1 && points[i] > realWorld) {
-        }
+    while (i < count - 1 && liesBefore(points[i])) ++i;
     return Interpolate(realWorld, points, scale->m_dvState, i);
 }
 

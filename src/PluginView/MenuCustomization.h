@@ -1,8 +1,9 @@
 #pragma once
 
+#include "Export.h"
+
 #include "Core/Color.h"
 #include "Core/FixedString.h"
-#include "Export.h"
 
 namespace kvKelvoV13_1_0_186::PluginViewManager {
 

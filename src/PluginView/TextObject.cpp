@@ -47,6 +47,42 @@ std::vector<size_t> CharacterBounds(std::string_view text) {
     return bounds;
 }
 
+// Each takes at least one character away, and goes on until the rest fits.
+
+template <class Fits>
+std::string CutMiddle(const std::string& text, const std::string& replacement, Fits fits) {
+    const std::vector<size_t> bounds = CharacterBounds(text);
+    size_t before = (bounds.size() - 1) / 2; // characters that stay
+    size_t behind = bounds.size() - 1 - before;
+    std::string left, right;
+    do {
+        before > behind ? --before : --behind;
+        left = text.substr(0, bounds[before]);
+        right = text.substr(bounds[bounds.size() - 1 - behind]);
+    } while (!fits(left, right));
+    return left + replacement + right;
+}
+
+template <class Fits> std::string CutEnd(std::string text, const std::string& replacement, Fits fits) {
+    const std::vector<size_t> bounds = CharacterBounds(text);
+    size_t kept = bounds.size() - 1;
+    do {
+        text.resize(bounds[--kept]);
+    } while (!fits(text));
+    return text + replacement;
+}
+
+template <class Fits> std::string ShortenName(std::string name, Fits fits) {
+    while (!name.empty()) {
+        const std::vector<size_t> bounds = CharacterBounds(name);
+        const size_t kept = bounds.size() - 2;
+        FormatShortName(kept, name);
+        if (name.size() >= bounds.back()) name.resize(bounds[kept]);
+        if (fits(name)) break;
+    }
+    return name;
+}
+
 } // namespace
 
 const KCFixedString<31>& KCTextObject::GetDefaultFont() {
@@ -103,62 +139,39 @@ unsigned int KCTextObject::TruncateStringToPixelsSize(const char* text, const ch
     };
     std::string rest = KCFixedString<1023>(text ? text : m_Text.c_str()).c_str();
     unsigned int width = text ? measure(rest) : static_cast<unsigned int>(m_TextBox.Width());
-    const auto finish = [&](const std::string& shortened) {
-        result = shortened.c_str();
+    const auto finish = [&] {
+        result = rest.c_str();
         return width;
     };
-    if (maxPixels == 0 || width <= maxPixels || mode == eTruncNone) return finish(rest);
+    if (maxPixels == 0 || width <= maxPixels || mode == eTruncNone) return finish();
     if (spaces == eRemoveSpaces) {
         std::erase(rest, ' ');
         width = measure(rest);
-        if (width <= maxPixels) return finish(rest);
+        if (width <= maxPixels) return finish();
     }
 
     const auto gap = static_cast<unsigned int>(GetTextWidth(replacement));
+    const auto fits = [&](const auto&... pieces) {
+        const unsigned int pixels = (measure(pieces) + ...);
+        return pixels == 0 || gap + pixels <= maxPixels;
+    };
     const std::string between = replacement ? replacement : "";
     switch (mode) {
-    case eTruncMiddle: {
-        const std::vector<size_t> bounds = CharacterBounds(rest);
-        size_t before = (bounds.size() - 1) / 2; // characters that stay
-        size_t behind = bounds.size() - 1 - before;
-        std::string left, right;
-        unsigned int both;
-        do {
-            before > behind ? --before : --behind;
-            left = rest.substr(0, bounds[before]);
-            right = rest.substr(bounds[bounds.size() - 1 - behind]);
-            both = measure(left) + measure(right);
-        } while (both != 0 && gap + both > maxPixels);
-        rest = left + between + right;
-        width = measure(rest);
-        return finish(rest);
-    }
-    case eTruncEnd: {
-        const std::vector<size_t> bounds = CharacterBounds(rest);
-        for (size_t kept = bounds.size() - 1; width != 0 && gap + width > maxPixels;) {
-            rest.resize(bounds[--kept]);
-            width = measure(rest);
-        }
-        rest += between;
-        width = measure(rest);
-        return finish(rest);
-    }
+    case eTruncMiddle: rest = CutMiddle(rest, between, fits); break;
+    case eTruncEnd: rest = CutEnd(rest, between, fits); break;
     case eTruncShortName:
     case eTruncShortNameAfterLabel: {
         const size_t colon = mode == eTruncShortNameAfterLabel ? rest.find(':') : std::string::npos;
         const std::string label = rest.substr(0, colon + 1); // empty without one
-        rest.erase(0, label.size());
-        while (!rest.empty() && width > maxPixels) {
-            const std::vector<size_t> bounds = CharacterBounds(rest);
-            const size_t kept = bounds.size() - 2;
-            FormatShortName(kept, rest);
-            if (rest.size() >= bounds.back()) rest.resize(bounds[kept]);
-            width = measure(label + rest);
-        }
-        return finish(label + rest);
+        rest = label + ShortenName(rest.substr(label.size()), [&](const std::string& name) {
+                   return measure(label + name) <= maxPixels;
+               });
+        break;
     }
     default: return width;
     }
+    width = measure(rest);
+    return finish();
 }
 
 void KCTextObject::ReadFromXML(const XML::CXMLElement* element) {

@@ -18,16 +18,16 @@ namespace kvKelvoV13_1_0_186::Preset {
 namespace {
 
 /// By `EPluginSpecificDataTypes`.
-constexpr const char* typeNames[] = {"NoData",       "BufferDouble",     "BufferFloat", "BufferLong",
-                                     "BufferString", "CompressedBase64", "XMLObject",   "CharacterData"};
+constexpr const char* kTypeNames[] = {"NoData",       "BufferDouble",     "BufferFloat", "BufferLong",
+                                      "BufferString", "CompressedBase64", "XMLObject",   "CharacterData"};
 
 const char* TypeName(int type) {
-    return type >= 0 && type < int{std::size(typeNames)} ? typeNames[type] : "Unknown";
+    return type >= 0 && type < int{std::size(kTypeNames)} ? kTypeNames[type] : "Unknown";
 }
 
 EPluginSpecificDataTypes TypeByName(const KCFixedStringBase& name) {
     for (int type = eBufferDouble; type <= eCharacterData; ++type)
-        if (name == typeNames[type]) return EPluginSpecificDataTypes(type);
+        if (name == kTypeNames[type]) return EPluginSpecificDataTypes(type);
     return eNoData;
 }
 
@@ -143,7 +143,7 @@ void sPluginSpecific::AddDescriptor(const KCFixedStringBase& name, const char* v
 
 bool sPluginSpecific::GetDescriptor(const KCFixedStringBase& name, KCFixedStringBase& value) const {
     for (const auto& descriptor : m_Descriptors) {
-        if (!(descriptor.m_Name == name)) continue;
+        if (descriptor.m_Name != name) continue;
         value = descriptor.m_Value;
         return true;
     }
@@ -342,19 +342,19 @@ XML::CXMLElement* sPluginSpecific::WriteToXML(XML::CXMLElement* element) const {
 }
 
 void sPluginSpecific::WriteDataElement(XML::CXMLElement& element) const {
-    const auto numbers = [this](auto kind) { return Utils::KCStMemObjVecConst<decltype(kind)>(m_Data); };
+    const auto writeReals = [&element](const auto& values) {
+        XML::WriteToXML_Float_Array(values.begin(), values.size(), &element);
+    };
     element.m_IsCDATA = m_DataType >= eCompressedBase64;
     switch (m_DataType) {
     case eNoData: break;
-    case eBufferDouble:
-        XML::WriteToXML_Float_Array(numbers(double{}).begin(), numbers(double{}).size(), &element);
+    case eBufferDouble: writeReals(Utils::KCStMemObjVecConst<double>(m_Data)); break;
+    case eBufferFloat: writeReals(Utils::KCStMemObjVecConst<float>(m_Data)); break;
+    case eBufferLong: {
+        const Utils::KCStMemObjVecConst<int32_t> values(m_Data);
+        IntArrayToString(values.begin(), values.size(), " ", element.m_Text, 0);
         break;
-    case eBufferFloat:
-        XML::WriteToXML_Float_Array(numbers(float{}).begin(), numbers(float{}).size(), &element);
-        break;
-    case eBufferLong:
-        IntArrayToString(numbers(int32_t{}).begin(), numbers(int32_t{}).size(), " ", element.m_Text, 0);
-        break;
+    }
     case eBufferString:
     case eCharacterData: element.m_Text = BytesAsText(m_Data); break;
     case eCompressedBase64: element.m_Text = Base64Text(m_Data); break;

@@ -73,7 +73,7 @@ int CPresetInfo::AddPluginSpecifcFlag(const KCFixedString<63>& tagName, EPluginS
     for (sPresetData* data : m_Setups) {
         if (!data->IsFor(setup)) continue;
         for (sPluginSpecific* block : data->m_PluginSpecific) {
-            if (!(block->GetTagName() == tagName)) continue;
+            if (block->GetTagName() != tagName) continue;
             block->SetFlag(flag);
             return eNoErr;
         }

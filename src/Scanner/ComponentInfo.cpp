@@ -92,7 +92,7 @@ bool KelvoComponentInfo::IsNameBefore(const KelvoComponentInfo& a, const KelvoCo
 
 bool KelvoComponentInfo::SortByNameAndSubCompPredicate(const KelvoComponentInfo& a,
                                                        const KelvoComponentInfo& b) {
-    if (!(a.shortName == b.shortName)) return IsNameBefore(a, b);
+    if (a.shortName != b.shortName) return IsNameBefore(a, b);
     if (a.componentSubType != b.componentSubType) return a.componentSubType < b.componentSubType;
     return a.componentType < b.componentType;
 }

@@ -10,7 +10,7 @@ namespace kvKelvoV13_1_0_186 {
 namespace {
 
 /// By `value_type`.
-constexpr std::string_view names[] = {
+constexpr std::string_view kNames[] = {
     "None",       "EQ",           "Dynamics",     "PitchShift",     "Reverb",
     "Delay",      "Modulation",   "Harmonic",     "NoiseReduction", "Dither",
     "SoundField", "HWGenerators", "SWGenerators", "WrappedPlugin",  "Effect",
@@ -18,8 +18,8 @@ constexpr std::string_view names[] = {
 };
 
 PlugInCategory_type ByName(std::string_view name) {
-    const auto found = std::find(std::begin(names), std::end(names) - 1, name);
-    return static_cast<PlugInCategory_type::value_type>(found - names);
+    const auto found = std::find(std::begin(kNames), std::end(kNames) - 1, name);
+    return static_cast<PlugInCategory_type::value_type>(found - kNames);
 }
 
 } // namespace
@@ -30,7 +30,7 @@ PlugInCategory_type PlugInCategory_type::GetCategoryFromName(const KCFixedString
 
 KCFixedString<31> PlugInCategory_type::GetNameFromCategory(const PlugInCategory_type& category) {
     const auto index = static_cast<size_t>(category.m_Value);
-    return index < std::size(names) ? names[index].data() : "";
+    return index < std::size(kNames) ? kNames[index].data() : "";
 }
 
 void PlugInCategory_type::Convert(const PlugInCategory_type* values, size_t count,
@@ -43,9 +43,9 @@ void PlugInCategory_type::ReadCategoriesFromXML(const XML::CXMLElement& root,
     constexpr std::string_view prefix = "ePlugInCategory_";
     out.clear();
     for (const XML::CXMLElement* component : root.m_SubElements) {
-        if (!(component->m_Name == "SubComponent")) continue;
+        if (component->m_Name != "SubComponent") continue;
         for (const XML::CXMLElement* child : component->m_SubElements) {
-            if (!(child->m_Name == "DAECategory")) continue;
+            if (child->m_Name != "DAECategory") continue;
             const std::string_view text = child->m_Text;
             out.push_back(text.starts_with(prefix) ? ByName(text.substr(prefix.size())) : End());
         }

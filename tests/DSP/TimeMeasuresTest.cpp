@@ -5,8 +5,6 @@
 
 #include <gtest/gtest.h>
 
-#include <initializer_list>
-
 namespace {
 
 KSMeasuresDetails Position(double bars, double beats, double ticks = 0) {

@@ -97,16 +97,19 @@ TEST_F(Engine, HandsOutEveryRecord) {
     Clip(1);
     writer.ClipMultipleRects({{0, 0, 1, 1}}, {}).DrawXORRect({});
     writer.DrawPNGAtPositionMultipleClips(3, {}, {{0, 0, 1, 1}, {0, 2, 1, 3}}, {});
+    End();
+    engine.ExecStream(Stream());
+    EXPECT_EQ(engine.calls, "RegisterBeginStream BeginStream Unknown77 ClipRect1 ClipMultipleRects "
+                            "DrawVertices DrawImageMultipleClips EndStream RegisterEndStream ");
+}
+
+TEST_F(Engine, HandsOutOldImagesAsNewOnes) {
     const struct {
         int code;
         SGSRect drawRect, clipRect;
     } images[] = {{eDrawPNGDeprecated, {1, 2, 0, 0}, {}},
                   {eDrawPNGClippedDeprecated, {1, 2, 0, 0}, {1, 2, 3, 4}},
                   {eDrawPNGScaledDeprecated, {1, 2, 3, 4}, {}}};
-    End();
-    engine.ExecStream(Stream());
-    EXPECT_EQ(engine.calls, "RegisterBeginStream BeginStream Unknown77 ClipRect1 ClipMultipleRects "
-                            "DrawVertices DrawImageMultipleClips EndStream RegisterEndStream ");
     for (const auto& image : images) {
         writer.ClearStream();
         Begin();
@@ -140,6 +143,7 @@ TEST_F(Engine, EndsAtWhatIsNoStream) {
         EXPECT_EQ(engine.ExecStream(Stream()), c.result);
         EXPECT_EQ(engine.calls, std::string("RegisterBeginStream BeginStream ") + c.calls);
 
+        // The next stream starts anew.
         writer.ClearStream();
         Begin(5);
         Clip(1);

@@ -2,7 +2,7 @@
 
 #include "support/DrawItemCase.h"
 
-#include <memory>
+#include <utility>
 
 namespace {
 

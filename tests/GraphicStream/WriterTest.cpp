@@ -3,7 +3,6 @@
 #include "PluginView/FontDescription.h"
 #include "support/StreamRecords.h"
 
-#include <cstring>
 #include <optional>
 
 #include <sys/resource.h>

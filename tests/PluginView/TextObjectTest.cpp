@@ -3,8 +3,6 @@
 #include "XML/Element.h"
 #include "support/StreamRecords.h"
 
-#include <memory>
-
 namespace {
 
 using namespace PluginViewManager;
@@ -35,7 +33,7 @@ TEST_F(TextObject, MeasuresTexts) {
     EXPECT_EQ(text.CalculateTextBox(""), KCSize2D<short>());
     EXPECT_EQ(text.CalculateTextBox("i").Height(), 12);
     EXPECT_LT(Width("i"), Width("W"));
-    EXPECT_LT(Width("Gr"), Width("Gr\xC3\xB6"));
+    EXPECT_LT(Width("Gr"), Width("Grö"));
     EXPECT_GT(Width(std::string(250, 'W')), 200 * Width("i"));
     const unsigned int regular = Width("Threshold");
     text.SetBold(true);
@@ -72,21 +70,12 @@ TEST_F(TextObject, CutsInTheMiddleAndAtTheEnd) {
 
     EXPECT_EQ(Truncate(name.c_str(), "..", Width("abcdefgh..") + 1, 2).text, "abcdefgh..");
     EXPECT_EQ(Truncate(name.c_str(), "", 1, 2).text, "");
-    const std::string umlauts = "\xC3\xB6\xC3\xB6\xC3\xB6";
-    EXPECT_EQ(Truncate(umlauts.c_str(), "", Width(umlauts) - 1, 2).text, umlauts.substr(2));
+    EXPECT_EQ(Truncate("ööö", "", Width("ööö") - 1, 2).text, "öö");
 }
 
 TEST_F(TextObject, ShortensNames) {
-    EXPECT_EQ(Truncate("Gr\xC3\xB6\xC3\x9F"
-                       "e",
-                       "", 1, 3)
-                  .text,
-              "");
-    EXPECT_EQ(Truncate("Gain: Gr\xC3\xB6\xC3\x9F"
-                       "e",
-                       "", 1, 4)
-                  .text,
-              "Gain:");
+    EXPECT_EQ(Truncate("Größe", "", 1, 3).text, "");
+    EXPECT_EQ(Truncate("Gain: Größe", "", 1, 4).text, "Gain:");
     EXPECT_EQ(Truncate("Gain:", "", 1, 4).text, "Gain:");
     const Truncated labelled = Truncate("Gain: Output Level", "", Width("Gain: Output"), 4);
     EXPECT_TRUE(labelled.text.starts_with("Gain:")) << labelled.text;

@@ -25,11 +25,14 @@ protected:
         block.WriteToXML(&element);
         return element;
     }
-    /// Reads a block of doubles with these attributes of its data from "P.xps".
+    /// Reads a block of doubles with these attributes of its data.
     sPluginSpecific Read(const std::string& dataAttributes, const char* text = "", bool loadData = true) {
         const std::string xml = R"(<PluginSpecific TagName="c" TagID="3" DataType="BufferDouble"><Data )" +
                                 dataAttributes + ">" + text + "</Data></PluginSpecific>";
-        const XML::CXMLElement element = XMLText::Element(xml.c_str());
+        return ReadElement(XMLText::Element(xml.c_str()), loadData);
+    }
+    /// As "P.xps" has it.
+    sPluginSpecific ReadElement(const XML::CXMLElement& element, bool loadData = true) {
         sPluginSpecific block;
         block.SetLoadData(loadData);
         block.SetCacheFilePath(folder.Path("P.xps"));
@@ -78,24 +81,18 @@ TEST_F(PluginSpecific, EveryTypeComesBackFromElementsAndFiles) {
         for (const bool beside : {false, true}) {
             XML::CXMLElement element = Written(block);
             EXPECT_TRUE(element.GetAttribString("DataType") == name);
-            sPluginSpecific read;
-            read.SetLoadData(true);
-            read.SetCacheFilePath(folder.Path("P.xps"));
             if (beside) {
                 element.SubElement("Data")->AddAttrib("file", "part");
                 element.SubElement("Data")->AddAttrib("jit", "");
-                read.ReadFromXML(&element);
-                read.GetData() = block.GetData();
-                element = Written(read);
+                sPluginSpecific moved = ReadElement(element);
+                moved.GetData() = block.GetData();
+                element = Written(moved);
                 EXPECT_TRUE(element.SubElement("Data")->m_Text.empty());
                 if (type != eCompressedBase64) {
                     EXPECT_EQ(folder.Read("P.part.data"), fileText) << name;
                 }
-                read = {};
-                read.SetLoadData(true);
-                read.SetCacheFilePath(folder.Path("P.xps"));
             }
-            read.ReadFromXML(&element);
+            sPluginSpecific read = ReadElement(element);
             EXPECT_EQ(Bytes(read), Bytes(block)) << name << (beside ? " beside" : "");
             EXPECT_TRUE(sPluginSpecific::IsSameData(read, block)) << name;
             EXPECT_TRUE(read.GetFlag(eLoadWithParams));

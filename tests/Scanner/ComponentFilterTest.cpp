@@ -4,7 +4,6 @@
 #include "Resources/ResUser.h"
 #include "Resources/ResourceManager.h"
 #include "Scanner/ComponentInfo.h"
-#include "XML/TreeBuilder.h"
 #include "support/TestBundle.h"
 #include "support/XMLText.h"
 

@@ -7,11 +7,11 @@
 /// Counts what the whole program takes from `new`, the library included. For one test file of a program.
 inline std::atomic<int> allocationCount;
 
-void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+[[gnu::noinline]] void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
     ++allocationCount;
     return std::malloc(size != 0 ? size : 1);
 }
-void* operator new(std::size_t size) {
+[[gnu::noinline]] void* operator new(std::size_t size) {
     if (void* block = operator new(size, std::nothrow)) return block;
     throw std::bad_alloc();
 }

@@ -1,4 +1,4 @@
-#include "DSP/WavFileRecord.h"
+#include "DSP/WavFileRead.h"
 
 namespace kvKelvoV13_1_0_186 {
 
