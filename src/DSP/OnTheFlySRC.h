@@ -198,7 +198,7 @@ public:
 private:
     void FilteredFrame(double* frame) const;
     void FastFrame(double* frame) const;
-    float PreFilter(int channel, float sample);
+    float PreFilter(int channel, float x);
     template <class Take, class Make>
     int Stream(Buffers buffers, int frames, int outRate, int16_t* out, int& writeIndex, int mask,
                int* produced, double& peak, Take take, Make make);

@@ -177,15 +177,16 @@ TEST(OnTheFlySRC, RefusesWhatItCannotDo) {
         {48000 * 19, 4, table, window, ring, eMemOutOfMemory}, // more frames than the ring holds
         {48000 * 48, 1, table, window, ring, eMemOutOfMemory},
     };
-    for (const auto& [inRate, channels, table, window, ring, error] : cases) {
+    for (const auto& c : cases) {
         KCOnTheFlySRC converter;
         EXPECT_EQ(converter.GetError(), eSomeThingNotInitailzed);
-        EXPECT_EQ(converter.InitPreallocated(inRate, 48000, 0, channels, table, window, ring), error);
-        EXPECT_EQ(converter.GetError(), error);
-        if (error == eOutOfRangeNumber) {
-            EXPECT_EQ(converter.Init(inRate, 48000, 0, channels), error);
+        EXPECT_EQ(converter.InitPreallocated(c.inRate, 48000, 0, c.channels, c.table, c.window, c.ring),
+                  c.error);
+        EXPECT_EQ(converter.GetError(), c.error);
+        if (c.error == eOutOfRangeNumber) {
+            EXPECT_EQ(converter.Init(c.inRate, 48000, 0, c.channels), c.error);
         }
-        if (error != 0) {
+        if (c.error != 0) {
             EXPECT_EQ(converter.Init(44100, 48000, 0, 1), 0);
             EXPECT_TRUE(converter.IsValid());
         }

@@ -9,9 +9,7 @@
 #include <cmath>
 #include <optional>
 
-using testing::DoubleEq;
 using testing::DoubleNear;
-using testing::ElementsAre;
 
 namespace {
 

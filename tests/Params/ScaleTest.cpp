@@ -5,7 +5,6 @@
 #include <gmock/gmock.h>
 
 using testing::DoubleNear;
-using testing::ElementsAre;
 
 namespace {
 
