@@ -177,7 +177,7 @@ private:
     bool m_XorMode = false;
     float m_StrokeWidth = 1;
     uint16_t m_StrokePattern = 0xFFFF;
-    uint64_t m_SegmentFirst = 0, m_SegmentEnd = 0;
+    uint64_t m_SegmentFirst = 0, m_SegmentEnd = 0; ///< what the present command draws
     /// Own elements go into the stream whatever its threshold: they are filled again within the same pass.
     bool m_CopyOwnElements = false;
 };

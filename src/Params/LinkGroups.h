@@ -79,6 +79,8 @@ public:
                       bool enabled, bool alwaysActive);
     void SetGroupState(int group, bool enabled) { m_LinkGroupInfo[group].enabled = enabled; }
     void SetGroupAlwaysActive(int group, bool active) { m_LinkGroupInfo[group].alwaysActive = active; }
+    /// What the GUI doesn't show follows its group's shown members exactly.
+    void AdjustLinkGroupsToCurrentGuiControls();
     void ConnectListener(Listener* listener) { m_Listener = listener; }
     void SetNotifyOnLinkedParams(bool notify) { m_NotifyOnLinkedParams = notify; }
     bool GetNotifyOnLinkedParams() const { return m_NotifyOnLinkedParams; }
@@ -87,31 +89,25 @@ public:
     const EPluginSetup& GetAlgSetup() const { return m_AlgSetup; }
     std::map<int, sLinkGroupInfo>& GetLinkGroupInfo() { return m_LinkGroupInfo; }
     bool IsEmpty() const { return m_LinkGroupInfo.empty(); }
-    std::map<size_t, bool>& GetWhichParamWasUpdated() { return m_ParamUpdatedMap; }
-    double GetMinDelta() const { return m_MinDelta; }
-    void SetMinDelta(double delta) { m_MinDelta = delta; }
     const std::vector<int>& GetParamLinkGroups(size_t param) const { return m_Params[param].GetLinkGroups(); }
     const std::vector<ControlledLinkGroup>& GetParamControlledLinkGroups(size_t param) const {
         return m_Params[param].GetControlledLinkGroups();
     }
-    /// Of setup -1, the active one.
-    void GetLastValues(size_t param, double& realWorld, double& state, EPluginSetup setup);
     bool IsLinkGroupEnabled(size_t param, int group) const;
     /// One of its groups is switched on.
     bool IsParamInLinkedMode(size_t param) const;
 
-    // The values from which the next change is counted.
+    // The values from which the next change is counted. Setup -1 is the active one.
     void InitLastValuesMap();
     void AtUpdateAlg() { InitLastValuesMap(); }
+    void GetLastValues(size_t param, double& realWorld, double& state, EPluginSetup setup);
     void UpdateLastValues(size_t param, EPluginSetup setup);
     void CopyLastValuesToOtherSetup(EPluginSetup from, EPluginSetup to);
-    void ResetParamUpdatedMap();
-    /// What the GUI doesn't show follows its group's shown members exactly.
-    void AdjustLinkGroupsToCurrentGuiControls();
 
     virtual void InitLinkGroupsInfoMap();
     virtual void InitLinkGroupsPropertiesMapSelf() {}
-    /// Spreads the present change of a parameter. Each parameter moves once; the others call with true.
+    /// Spreads the present change of a parameter; each one moves once. `isOrigin` is false only where a moved
+    /// parameter spreads the change further.
     virtual void LinkParams(size_t source, bool isOrigin);
     virtual void LinkAbsolute(size_t source, size_t target);
     virtual void LinkRelative(size_t source, size_t target) { LinkReverseOrRelative(source, target, false); }
@@ -122,11 +118,19 @@ public:
     /// distances.
     virtual void CorrectParamModifications(size_t param);
     virtual void InitFunctionsMapSelf() {}
-    void CancelParamCorrection() { m_CorrectionEnabled = false; }
     /// After a link was switched on: the members of its absolute groups become equal to the first.
     void EqualizeAllAbsoluteControls(size_t controllingParam);
+
+    // For laws, while a change spreads.
+
     /// Also the state, when the scale can tell it.
     void SetRealWorld(size_t param, double realWorld);
+    void CancelParamCorrection() { m_CorrectionEnabled = false; }
+    /// The smallest change of a state so far.
+    double GetMinDelta() const { return m_MinDelta; }
+    void SetMinDelta(double delta) { m_MinDelta = delta; }
+    std::map<size_t, bool>& GetWhichParamWasUpdated() { return m_ParamUpdatedMap; }
+    void ResetParamUpdatedMap();
 
 protected:
     void InitAtFirstCall(size_t source);
