@@ -1,4 +1,4 @@
-#include "DSP/WavFileRead.h"
+#include "DSP/WavFileRecord.h"
 
 namespace kvKelvoV13_1_0_186 {
 
