@@ -85,6 +85,7 @@ TEST_F(FolderIterator, SortsAndFollowsTheSettingsFile) {
         {"List Order: [c.txt]\n---\n- b.txt\n---\nList Order: [b.txt]\n---\nList Order: c.txt",
          {"b.txt", "A.txt", "c.txt", "List Order.txt"}},
         {"List Order: [c.txt", {"A.txt", "b.txt", "c.txt", "List Order.txt"}, -1011},
+        {", c.txt", {"A.txt", "b.txt", "c.txt", "List Order.txt"}, -1011},
         {"", {"A.txt", "b.txt", "c.txt", "List Order.txt"}},
     };
     for (const auto& c : cases) {
