@@ -57,7 +57,7 @@ void cALGORITHM::ResetAllmembers() {
     m_MaxOutInRatio = m_MinOutInRatio = 1;
     m_Bypass = false;
     m_ActiveSetup = eSetupA;
-    m_Converters = {};
+    m_Converters = ProcessMemory::DefaultConverters();
     m_MemOperations = {};
     KURand(std::time(nullptr));
     m_SkinNames.clear();

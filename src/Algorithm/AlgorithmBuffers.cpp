@@ -51,19 +51,15 @@ int cALGORITHM::FreeBuffers(KTBuffers*& chain) { return CallHost(eHostFree, std:
 int cALGORITHM::SendFreeAndSplitIntoSmallBuffers(int memorySpace, int count, sEXT_BUFF* external, int* values,
                                                  unsigned sleepMs, int chunk) {
     if (count < 1) return 0;
-    if (chunk < 1) return -1;
+    if (chunk < 1 || !external) return -1;
     int result = 0;
     for (int64_t done = 0; done < count; done += chunk) {
         const int size = int(std::min<int64_t>(chunk, count - done));
         KTBuffers* buffer = NewBuffer(memorySpace, m_MemOperations.m_Write, 0, external->m_Offset + int(done),
                                       size, external->m_Reference);
-        if (buffer) {
-            char* word = buffer->m_Data;
-            for (int i = 0; i < size; ++i) word += m_Converters.m_IntToWord(values[done + i], word);
-            SendAndFreeBuffers(buffer, eHostExecuteNow, true);
-        } else {
-            result = -1;
-        }
+        const bool isFilled = buffer && WriteWords(buffer->m_Data, values + done, size);
+        if (!isFilled) result = -1;
+        SendAndFreeBuffers(buffer, eHostExecuteNow, isFilled);
         if (m_IsTovrin && sleepMs) kvThread::sleep_milliseconds(sleepMs);
     }
     return result;

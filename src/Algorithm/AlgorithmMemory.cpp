@@ -96,12 +96,14 @@ KTBuffers* cALGORITHM::PrepareStatesReadWriteBuffer(int index, int count) {
     return PrepareStatesBuffer(m_MemOperations.m_ReadWrite, index, count);
 }
 
+// A host may hand out a buffer without data; there is nothing to write then.
+
 char* cALGORITHM::WriteWords(char* word, const int* values, int count) const {
-    for (int i = 0; i < count; ++i) word += m_Converters.m_IntToWord(values[i], word);
+    for (int i = 0; word && i < count; ++i) word += m_Converters.m_IntToWord(values[i], word);
     return word;
 }
 template <class Float> char* cALGORITHM::WriteWords(char* word, const Float* values, int count) const {
-    for (int i = 0; i < count; ++i) word += m_Converters.m_FracToWord(values[i], word);
+    for (int i = 0; word && i < count; ++i) word += m_Converters.m_FracToWord(values[i], word);
     return word;
 }
 

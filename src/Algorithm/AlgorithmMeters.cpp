@@ -91,7 +91,7 @@ void cALGORITHM::ReadMeters(KCMeterManager::sMeter* run, unsigned count, bool re
 }
 
 char* cALGORITHM::WriteResetValues(char* word, const KCMeterManager::sMeter* run, unsigned count) const {
-    for (unsigned i = 0; i < count; ++i)
+    for (unsigned i = 0; word && i < count; ++i)
         word += m_Converters.m_FracToWord(run[i].m_Meter->GetReadResetValue(m_IsNative), word);
     return word;
 }
@@ -179,10 +179,12 @@ T cALGORITHM::ReadState(int offset, bool reset, T resetValue, ToWord toWord, Fro
     KTBuffers* buffer = NewBuffer(eStates, reset ? m_MemOperations.m_ReadWrite : m_MemOperations.m_Read, 0,
                                   offset + m_StatesOfs, 1, 0);
     if (!buffer) return resetValue;
-    if (reset) toWord(resetValue, buffer->m_Data);
-    CallHost(eHostExecuteNow, buffer);
-    T value{};
-    fromWord(buffer->m_Data, &value);
+    T value = resetValue;
+    if (buffer->m_Data) {
+        if (reset) toWord(resetValue, buffer->m_Data);
+        CallHost(eHostExecuteNow, buffer);
+        fromWord(buffer->m_Data, &value);
+    }
     FreeBuffers(buffer);
     return value;
 }

@@ -248,17 +248,18 @@ double cALGORITHM::OffsetToNextDifferentState(size_t id, double direction) {
 double cALGORITHM::OffsetToNextDifferentStateDiscrete(size_t id, double direction) {
     const sCONTROL_PARAM& param = m_Params[id];
     const double step = param.m_dStateStep;
-    const int64_t states = param.m_nStatesNum;
-    if (direction == 0 || !std::isfinite(step) || step <= 0 || states < 1) return 0;
-    const int64_t present = int64_t(param.dState[m_ActiveSetup] / step);
-    int64_t next = present + (direction > 0 ? 1 : -1);
+    const double states = param.m_nStatesNum;
+    const double present = std::trunc(param.dState[m_ActiveSetup] / step);
+    if (direction == 0 || !std::isfinite(step) || step <= 0 || states < 1 || !std::isfinite(present))
+        return 0;
+    double next = present + (direction > 0 ? 1 : -1);
     const bool wraps =
         param.IsDiscreteParamCyclic() && !(m_LinkGroups && m_LinkGroups->IsParamInLinkedMode(id));
     if (wraps)
-        next = next < 0 ? next + states : next % states;
+        next = next < 0 ? next + states : std::fmod(next, states);
     else if (next < 0 || next >= states)
         next = present;
-    return double(next - present) * step;
+    return (next - present) * step;
 }
 
 /// A cyclic continuous state that runs over an end comes in at the other.
@@ -277,8 +278,8 @@ double cALGORITHM::OffsetToNextDifferentStateContinuous(size_t id, double direct
     const double realWorld = param.dRealWorld[m_ActiveSetup];
     const double signedStep = direction > 0 ? step : -step;
     const double start = GetParamNextState(&param, present, signedStep);
-    double state = direction > 0 ? std::min(std::ceil(start / step) * step, kMaxState)
-                                 : std::max(std::floor(start / step) * step, 0.0);
+    const double onGrid = direction > 0 ? std::ceil(start / step) : std::floor(start / step);
+    double state = std::clamp(onGrid * step, 0.0, kMaxState);
     const auto hasNext = [&] { return direction > 0 ? state < kMaxState : state > 0; };
     while (hasNext() && std::abs(param.StateToRealWorld(state) - realWorld) < kSameValue) state += signedStep;
     return RealWorldToState(id, param.StateToRealWorld(state)) - present;

@@ -205,6 +205,8 @@ TEST(ParamOperations, StepsLeadToTheNextValue) {
     EXPECT_DOUBLE_EQ(plugin.OffsetToNextDifferentState(2, -1), -100);
     EXPECT_EQ(plugin.OffsetToNextDifferentState(3, 1), 0);
     EXPECT_TRUE(std::isfinite(plugin.OffsetToNextDifferentState(4, 1)));
+    plugin.UpdateParamRealWorld(2, 1e300); // far above the scale
+    EXPECT_LT(plugin.OffsetToNextDifferentState(2, -1), 0);
 
     const struct {
         size_t id;
