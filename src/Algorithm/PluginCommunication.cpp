@@ -193,7 +193,11 @@ int KCPluginCommunicationManager::ExecuteMessage(MessageData& message) {
     }
     const KCAlgorithmLocker locked(*message.receiver);
     message.receiver->UnLockAlg(); // the one of the try
-    return message.receiver->ReceiveMessage(message.data.get(), message.messageType, false);
+    try {
+        return message.receiver->ReceiveMessage(message.data.get(), message.messageType, false);
+    } catch (...) {
+        return 0; // a receiver that fails ends neither the worker nor the sender
+    }
 }
 
 } // namespace kvKelvoV13_1_0_186

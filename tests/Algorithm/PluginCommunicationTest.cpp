@@ -59,6 +59,13 @@ TEST_F(PluginCommunication, ABusyReceiverGetsItsMessagesLater) {
     EXPECT_EQ(b.plugin->messages[0].first, KCFourCC("one_"));
 }
 
+TEST_F(PluginCommunication, AReceiverThatFailsStopsNobody) {
+    b.plugin->onMessage = []() -> int { throw std::bad_alloc(); };
+    a.plugin->SendAsyncMessageToInstances("XXXX", "mesg", nullptr, 0, false, false);
+    a.plugin->SendAsyncMessageToInstances("YYYY", "mesg", nullptr, 0, false, false);
+    EXPECT_TRUE(Await([&] { return Count(b) == 1 && Count(c) == 1; }));
+}
+
 TEST_F(PluginCommunication, InstancesMayGoAtAnyTime) {
     b.plugin->LockAlg();
     a.plugin->SendAsyncMessageToInstances("XXXX", "mesg", nullptr, 0, false, false);
