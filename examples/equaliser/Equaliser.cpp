@@ -5,6 +5,9 @@
 #include <DSP/Conversions.h>
 #include <DSP/EqCurve.h>
 
+#include <algorithm>
+#include <vector>
+
 namespace {
 
 /// Parameters 0 to 8 are gain, frequency and width of the bands.

@@ -123,7 +123,11 @@ int DrawCurve(const cALGORITHM& plugin, KTResContainerType* container, const FM:
 } // namespace
 
 int main(int argc, char** argv) {
-    const FM::KCStPath path(std::filesystem::absolute(argc > 1 ? argv[1] : "").c_str(), true);
+    if (argc < 2) {
+        std::fprintf(stderr, "usage: %s BUNDLE [PICTURE.svg]\n", argv[0]);
+        return 2;
+    }
+    const FM::KCStPath path(std::filesystem::absolute(argv[1]).c_str(), true);
     Utils::KCBundle bundle;
     bundle.SetUseCaching(false);
     KTResContainerType* container = nullptr;
@@ -132,7 +136,7 @@ int main(int argc, char** argv) {
     const auto create =
         reinterpret_cast<KTCreate>(error ? nullptr : bundle.GetFunctionPointerForName("CreateAlgorithm"));
     if (!create) {
-        std::fprintf(stderr, "usage: %s BUNDLE [PICTURE.svg] (%s)\n", argv[0], KTErrName(error));
+        std::fprintf(stderr, "%s can't be loaded: %s\n", argv[1], KTErrName(error));
         return 1;
     }
     ShowResources(container);
@@ -143,9 +147,9 @@ int main(int argc, char** argv) {
     info.componentSubType = "EQ3M";
 
     ProcessCode code;
-    const std::unique_ptr<cALGORITHM> plugin(create(info, container));
+    std::unique_ptr<cALGORITHM> plugin(create(info, container));
     plugin->SetExecCallBack(ProcessCode::Call, code.Refcon());
-    if (!error) error = plugin->FinishCreate();
+    error = plugin->FinishCreate();
     if (!error) error = plugin->InitInstanceData();
     if (!error) error = plugin->InitProcessCode();
     if (!error) error = plugin->InitData();
@@ -171,5 +175,7 @@ int main(int argc, char** argv) {
     if (argc > 2)
         error = DrawCurve(*plugin, container, FM::KCStPath(std::filesystem::absolute(argv[2]).c_str()));
     plugin->Dispose();
+    plugin.reset();
+    RM::CloseResContainer(container);
     return error ? 1 : 0;
 }

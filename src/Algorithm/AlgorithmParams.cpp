@@ -97,7 +97,7 @@ void cALGORITHM::NotifyPresetModified(const sCONTROL_PARAM& param) {
 }
 
 KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
-    if (!(state >= 0 && state <= kMaxState)) return nullptr; // nor a NaN
+    if (id >= m_Params.size() || !(state >= 0 && state <= kMaxState)) return nullptr; // nor a NaN
     const KCAlgorithmLocker lock(*this);
     sCONTROL_PARAM& param = m_Params[id];
     const EPluginSetup setup = m_ActiveSetup;
@@ -129,7 +129,7 @@ KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
 }
 
 KTBuffers* cALGORITHM::UpdateParamRealWorld(size_t id, double realWorld) {
-    if (std::isnan(realWorld)) return nullptr;
+    if (id >= m_Params.size() || std::isnan(realWorld)) return nullptr;
     const KCAlgorithmLocker lock(*this);
     sCONTROL_PARAM& param = m_Params[id];
     const EPluginSetup setup = m_ActiveSetup;
@@ -146,7 +146,7 @@ KTBuffers* cALGORITHM::UpdateParamRealWorld(size_t id, double realWorld) {
 }
 
 KTBuffers* cALGORITHM::UpdateParamRequestRealWorld(size_t id, double realWorld) {
-    if (std::isnan(realWorld)) return nullptr;
+    if (id >= m_Params.size() || std::isnan(realWorld)) return nullptr;
     m_Params[id].LimitRealWorld(realWorld);
     const bool hasChanged = realWorld != m_Params[id].dRealWorld[m_ActiveSetup];
     KTBuffers* chain = UpdateParamRealWorld(id, realWorld);
@@ -172,6 +172,7 @@ KTBuffers* cALGORITHM::UpdateParamFromTextSelf(size_t id, const KCFixedStringBas
 
 ETranslateTextRetType cALGORITHM::TranslateTextToRealWorld(size_t id, const KCFixedStringBase& text,
                                                            double& realWorld) const {
+    if (id >= m_Params.size()) return eTextNotTranslated;
     const sCONTROL_PARAM& param = m_Params[id];
     if (text == "-Inf" || text == "-inf") {
         realWorld = param.StateToRealWorld(0);

@@ -41,8 +41,9 @@ public:
     void* GetFunctionPointerForName(const char* name) const;
     int GetExecutablePath(FM::KCStPath& path) const;
 
-    /// Both before Load. With caching the process loads a bundle once for all its users; without release the
-    /// module stays for the rest of the process.
+    /// Both before Load. With caching the process loads a bundle once for all its users; this takes the
+    /// module that is installed with the library, and Load gives eFuncPointerNotFound where it is missing.
+    /// Without release the module stays for the rest of the process.
     void SetUseCaching(bool use) { m_UseCaching = use; }
     void SetReleaseAfterUser(bool release) { m_ReleaseAfterUse = release; }
 

@@ -50,7 +50,9 @@ using KTMouseDeltaFunctions = KTNameMap<KTMouseDeltaFunc>;
 using KTDrawClasses = KTNameMap<std::function<KCGraphDataBase*(KTResContainerType*&)>>;
 using KTExtensionClasses = KTNameMap<std::function<KCParamExtension*(KTResContainerType*&)>>;
 
-/// Enters the library's own display functions.
+/// Enters the library's own display functions: numbers (DisplayFloat0 to DisplayFloat4, DisplayGainWithDB,
+/// DisplayFloat0WithHz, DisplayFloat1WithKHz, DisplayRatioFloat2 and the like), switches (DisplayOnOff,
+/// DisplayInOut) and the parameter's own texts (DisplayRealWorldString).
 KELVO_API void AddDisplayFunctions(KTDisplayFunctions& map);
 
 } // namespace kvKelvoV13_1_0_186

@@ -6,8 +6,20 @@
 
 namespace kvKelvoV13_1_0_186 {
 
-/// Reads and writes one "Parameter" element. Reading doesn't start anew: a parameter inherits by having its
-/// parent's element read first. One reader serves a whole list; the maps must outlive it.
+/// Reads and writes one "Parameter" element, such as this menu:
+///
+///     <Parameter Name="Phase">
+///       <Scale><ScaleType>toggle</ScaleType><Resolution>3</Resolution></Scale>
+///       <InitialValue Type="RealWorld">1</InitialValue>
+///       <DisplayFunction>DisplayRealWorldString</DisplayFunction>
+///       <DisplayStrings><RealWorld Value="0" String="Normal"/> ... </DisplayStrings>
+///       <ExtensionClass Type="Menu"/>
+///     </Parameter>
+///
+/// Scales are "linear" and "logarithmic" with "Minimum" and "Maximum", "toggle", whose "Resolution" is the
+/// number of states, "STDFreq", those of "Params/Scale.h" that go through points, and the plug-in's own. What
+/// nobody knows is passed over. Reading doesn't start anew: a parameter inherits by having its parent's
+/// element read first. One reader serves a whole list; the maps must outlive it.
 class KELVO_API sCONTROL_PARAMXML : public CXMLable, public RM::KCResContainerUser {
 public:
     sCONTROL_PARAMXML(KTResContainerType*& container, const KTDisplayFunctions&, const KTScaleFunctions&,

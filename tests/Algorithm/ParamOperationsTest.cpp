@@ -117,6 +117,21 @@ TEST(ParamOperations, AChangeAllocatesNothingOfItsOwn) {
     plugin.SetExecCallBack(FakeHost::Call, instance.host.Refcon());
 }
 
+TEST(ParamOperations, NumbersOfNoParameterChangeNothing) {
+    TestInstance instance("<Params>" + Param("Gain", kLinear.c_str()) + "</Params>");
+    instance.Start(1);
+    cALGORITHM& plugin = *instance.plugin;
+    for (const size_t id : {size_t{1}, plugin.GetParamIDFromName("Gian")}) {
+        ETranslateTextRetType result = eTextTranslated;
+        EXPECT_EQ(plugin.UpdateParamState(id, 500, true), nullptr);
+        EXPECT_EQ(plugin.UpdateParamRealWorld(id, 3), nullptr);
+        EXPECT_EQ(plugin.UpdateParamRequestRealWorld(id, 3), nullptr);
+        EXPECT_EQ(plugin.UpdateParamFromText(id, KCFixedString<15>("3"), result), nullptr);
+        EXPECT_EQ(result, eTextNotTranslated);
+    }
+    EXPECT_THAT(instance.plugin->updated, testing::IsEmpty());
+}
+
 TEST(ParamOperations, PresetsLeaveAloneWhatOnlyTheHostSets) {
     struct Plugin : TestPlugin {
         using TestPlugin::IgnoreHostOnlyParams;
