@@ -77,7 +77,7 @@ KTBuffers* cALGORITHM::PrepareCoefBufferWithBypass(int index, int count, bool ma
 KTBuffers* cALGORITHM::NewCoefBuffer(int index, int count, const char* source, bool make) {
     if (!make || !m_ProcessActive) return nullptr;
     KTBuffers* buffer = NewBuffer(eCoefficients, m_MemOperations.m_Write, 1, m_CoefsOfs + index, count, 0);
-    if (buffer && buffer->m_Data && source) CopyFromImages(buffer, source);
+    if (buffer && buffer->m_Data) CopyFromImages(buffer, source);
     return buffer;
 }
 

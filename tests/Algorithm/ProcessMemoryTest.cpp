@@ -77,6 +77,17 @@ TEST(ProcessMemory, CoefficientsComeFromTheImageOfTheMoment) {
     EXPECT_TRUE(instance.host.live.empty());
 }
 
+TEST(ProcessMemory, WithoutAProcessCodeCoefficientsAreZero) {
+    TestInstance instance;
+    instance.Start();
+    TestPlugin& plugin = *instance.plugin;
+    instance.host.SetWord(eCoefficients, 0, 5.0f);
+    KTBuffers* chain = plugin.PrepareCoefBuffer(0, 1, plugin.GetPointerToCoef(0, 0), true);
+    ASSERT_NE(chain, nullptr);
+    plugin.SendAndFreeBuffers(chain, 0, true);
+    EXPECT_EQ(instance.host.Word<float>(eCoefficients, 0), 0.0f);
+}
+
 TEST(ProcessMemory, ExternalsAreInitialisedInTheirMemories) {
     TestInstance instance;
     instance.Start();
