@@ -9,6 +9,8 @@
 #include <gmock/gmock.h>
 #include <stdexcept>
 
+using namespace std::string_literals;
+
 namespace {
 
 TEST(Library, IsUpAsSoonAsItIsLoaded) {
@@ -19,9 +21,11 @@ TEST(Library, IsUpAsSoonAsItIsLoaded) {
 }
 
 TEST(Library, GoesWhenItIsUnloaded) {
-    const std::string command =
-        std::string(KELVO_LOAD_AND_UNLOAD) + " '" + platform::module_path(LibraryInstance()) + "'";
-    EXPECT_EQ(std::system(command.c_str()), 0);
+    for (const std::string& module :
+         {platform::module_path(LibraryInstance()), KELVO_TEST_MODULES "/plugin.dll"s}) {
+        const std::string command = KELVO_LOAD_AND_UNLOAD " '" + module + "'";
+        EXPECT_EQ(std::system(command.c_str()), 0) << module;
+    }
 }
 
 std::vector<std::string> g_Calls;
