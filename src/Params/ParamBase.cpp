@@ -224,6 +224,12 @@ int KCParam_Base::SetScaleDefaults(double value, const KCFixedStringBase& kind, 
     return result;
 }
 
+double KCParam_Base::RealWorldToState(double realWorld) const {
+    if (!ScaleFunc) return 0;
+    const double state = InverseScaleFunc(realWorld, Scale());
+    return std::isinf(state) ? LimitState(state) : state;
+}
+
 double KCParam_Base::QuantizeState(double state) const {
     return std::floor(state / m_dStateStep + 0.5) * m_dStateStep;
 }

@@ -103,9 +103,8 @@ public:
 
     /// 0 while there is no scale.
     double StateToRealWorld(double state) const { return ScaleFunc ? ScaleFunc(state, Scale()) : 0; }
-    double RealWorldToState(double realWorld) const {
-        return ScaleFunc ? InverseScaleFunc(realWorld, Scale()) : 0;
-    }
+    /// Infinite values, such as minus infinity dB, belong to the ends of the scale.
+    double RealWorldToState(double realWorld) const;
     /// The nearest state that the step allows.
     double QuantizeState(double state) const;
     /// Both return the new value. A real-world value that belongs to the state already stays as it was

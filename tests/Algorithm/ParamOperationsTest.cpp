@@ -175,6 +175,21 @@ TEST(ParamOperations, ADragUpdatesWhenItEnds) {
     plugin.Broadcaster()->remove(&modified);
 }
 
+TEST(ParamOperations, AFaderComesBackFromMinusInfinity) {
+    TestInstance instance(R"(<P><Parameter Name="Fader"><LinkGroups>1</LinkGroups>
+      <Scale><Minimum>-60</Minimum><Maximum>0</Maximum><ScaleType>linear</ScaleType></Scale></Parameter></P>)");
+    instance.Start();
+    TestPlugin& plugin = *instance.plugin;
+    constexpr double kMinusInfinity = -std::numeric_limits<double>::infinity();
+    plugin.UpdateParamRealWorld(0, kMinusInfinity);
+    plugin.LinkParams(0, true);
+    plugin.ScaleAllParams(eSetupActive);
+    EXPECT_EQ(plugin.GetParamRealWorld(0), kMinusInfinity);
+    plugin.UpdateParamState(0, 500, true);
+    plugin.LinkParams(0, true);
+    EXPECT_EQ(plugin.GetParamRealWorld(0), -30);
+}
+
 TEST(ParamOperations, TextsBecomeValues) {
     TestInstance instance("<P>" +
                           Param("Level", "<Minimum>-60</Minimum><Maximum>12</Maximum><Resolution>0.5</"
