@@ -10,6 +10,14 @@ namespace kvKelvoV13_1_0_186 {
 namespace {
 
 constexpr double kTicksPerQuarter = 960;
+constexpr double kRoundingError = 1e-6; // of ticks and milliseconds
+
+/// Earlier conversions round: what lies this near to a whole number was one, and must not become the one
+/// before it.
+double WithoutRounding(double value, double error = kRoundingError) {
+    const double nearest = std::round(value);
+    return std::abs(value - nearest) < error ? nearest : value;
+}
 
 } // namespace
 
@@ -94,17 +102,13 @@ int KUTimeMeasuresConverter::ConvertSamplesToMeasure(double samples, KSMeasuresD
                                                      bool snap) const {
     if (GetIsMeasuresValid() != eNoErr || m_SamplesPerBar == 0 || !std::isfinite(samples))
         return eOutOfRangeNumber;
-    // The rounding of earlier conversions must not make a beat the last tick of the one before.
-    constexpr double smallestTick = 1e-6;
-    double allBeats = samples / m_SamplesPerBeat;
-    const double nearest = std::round(allBeats);
-    if (std::abs(allBeats - nearest) * m_TicksPerBeat < smallestTick) allBeats = nearest;
+    const double allBeats = WithoutRounding(samples / m_SamplesPerBeat, kRoundingError / m_TicksPerBeat);
 
     KSMeasuresDetails& d = details;
     const double inBar = std::fmod(allBeats, m_Numerator);
     d.m_Bars = std::round((allBeats - inBar) / m_Numerator);
     d.m_Beats = std::trunc(inBar);
-    d.m_Ticks = (inBar - d.m_Beats) * m_TicksPerBeat;
+    d.m_Ticks = WithoutRounding((inBar - d.m_Beats) * m_TicksPerBeat);
     d.m_BeatDenominator = std::trunc(m_Denominator);
     if (d.m_Ticks != 0) {
         if (snap) {
@@ -157,7 +161,7 @@ int KUTimeMeasuresConverter::ConvertFragmentTimeMeasuresWithDiffrentGridSepereto
 
 int KUTimeMeasuresConverter::ConvertSamplesToWSTimeHMSm(double samples, KSTimeHMSm& time) const {
     if (GetIsMeasuresValid() != eNoErr || m_SampleRate == 0) return eOutOfRangeNumber;
-    const double milliseconds = samples * 1000 / m_SampleRate;
+    const double milliseconds = WithoutRounding(samples * 1000 / m_SampleRate);
     time.m_Milliseconds = std::trunc(std::fmod(milliseconds, 1000));
     time.m_Seconds = std::trunc(std::fmod(milliseconds / 1000, 60));
     time.m_Minutes = std::trunc(std::fmod(milliseconds / 60'000, 60));

@@ -71,6 +71,10 @@ TEST(TimeMeasures, EveryBeatComesBackFromItsSamples) {
                     time.ConvertSamplesToMeasure(samples, details, false);
                     ASSERT_TRUE(details.m_Bars == bar && details.m_Beats == beat && details.m_Ticks == 0)
                         << tempo << " " << bar << " " << beat;
+                    // Exactly half a beat later the next beat counts.
+                    time.ConvertMeasuresDetailsToSamples(Position(bar, beat, 480), samples, true);
+                    time.ConvertSamplesToMeasure(samples, details, true);
+                    ASSERT_EQ(details.m_Bars * numerator + details.m_Beats, bar * numerator + beat + 1);
                 }
         }
 }
@@ -106,6 +110,13 @@ TEST(TimeMeasures, ClockTime) {
     EXPECT_DOUBLE_EQ(samples, 3662.267 * 44100);
     time.ConvertSamplesToWSTimeHMSm(samples + 1, clock);
     EXPECT_EQ(clock.m_Hours * 60 + clock.m_Minutes, 61);
+
+    for (int i = 0; i < 1000; ++i) {
+        clock.m_Milliseconds = i;
+        time.ConvertSTimeHMSmToSamples(clock, samples);
+        time.ConvertSamplesToWSTimeHMSm(samples, clock);
+        ASSERT_EQ(clock.m_Milliseconds, i);
+    }
 }
 
 TEST(TimeMeasures, NothingIsConvertedWithADivisorOfZero) {
