@@ -1,7 +1,6 @@
 #include "DSP/TimeCode.h"
 
 #include "Core/Convert.h"
-#include "Core/Errors.h"
 #include "Core/FixedString.h"
 
 #include <algorithm>
@@ -80,11 +79,14 @@ void KUFramesToSMPTEString(int frames, bool withSubFrames, KCFixedStringBase& te
 int KUSMPTEStringToFrames(const char* text, bool withSubFrames, EKelvoFrameRate rate) {
     const int second = LabelsPerSecond(rate);
     const int weights[] = {second * 360'000, second * 6000, second * 100, 100, 1};
+    constexpr const char* separators = ":;.";
+    std::string_view rest = text;
     int64_t subFrames = 0;
     for (const int weight : weights) {
-        int field;
-        if (str_to_int(text, text, field) != eNoErr) break;
-        subFrames += int64_t{weight} * field;
+        rest.remove_prefix(std::min(rest.find_first_not_of(separators), rest.size()));
+        const std::string_view field = rest.substr(0, rest.find_first_of(separators));
+        subFrames += int64_t{weight} * TextToNumber<int>(field);
+        rest.remove_prefix(field.size());
     }
     if (DropsLabels(rate)) subFrames = int64_t{KUDropFrames(ToInt(subFrames / 100))} * 100 + subFrames % 100;
     return ToInt(withSubFrames ? subFrames : subFrames / 100);

@@ -26,6 +26,7 @@ TEST(TimeCode, FramesAreWrittenAndReadBack) {
     }
     EXPECT_EQ(KUSMPTEStringToFrames("1::2", false, eFrameRate25), 90000 + 2 * 1500);
     EXPECT_EQ(KUSMPTEStringToFrames("", true, eFrameRate25), 0);
+    EXPECT_EQ(KUSMPTEStringToFrames("--:--:01:02", false, eFrameRate30), 32);
     EXPECT_EQ(KUSMPTEStringToFrames("99999999:0", true, eFrameRate30), INT32_MAX);
 }
 
