@@ -157,7 +157,8 @@ double KCParamExtensionMeter::GetValue(EMeterCallerRef caller) {
 
 void KCParamExtensionMeter::Smooth(double& value, double riseCoeff, double fallCoeff) {
     const double previous = smoothValue;
-    if (std::abs(value - previous) <= 0.0001) {
+    const double distance = std::abs(value - previous);
+    if (distance <= 0.0001 || !std::isfinite(distance)) { // such as a way from minus infinity dB
         smoothValue = value;
         return;
     }

@@ -68,6 +68,22 @@ TEST(Meters, MoveSmoothly) {
     EXPECT_NEAR(value, 0.95, 1e-4);
 }
 
+TEST(Meters, ComeBackFromSilence) {
+    constexpr double kSilence = -std::numeric_limits<double>::infinity();
+    TestClock clock;
+    auto decibels = Fresh<KCParamExtensionMeter>();
+    decibels.SetAttackTimeMiliSec(20);
+    const auto show = [&](double level) {
+        decibels.SetValue(level);
+        decibels.GetValue(eMeterCallerGUI); // what was held
+        clock.Advance(10);
+        return decibels.GetValue(eMeterCallerGUI);
+    };
+    show(-3);
+    EXPECT_EQ(show(kSilence), kSilence);
+    EXPECT_EQ(show(-6), -6);
+}
+
 TEST(Meters, ClipUntilTheyAreReset) {
     auto meter = Fresh<KCParamExtensionMeterWithClip>("<E><Clip><ClipLevel>1</ClipLevel></Clip></E>");
     meter.SetValue(1.2);
