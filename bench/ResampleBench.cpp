@@ -100,8 +100,8 @@ private:
 class Soxr {
 public:
     Soxr(double inRate, double outRate, unsigned long quality) {
-        const soxr_quality_spec_t spec = soxr_quality_spec(quality, 0);
-        m_Converter = soxr_create(inRate, outRate, 1, nullptr, nullptr, &spec, nullptr);
+        const soxr_quality_spec_t wanted = soxr_quality_spec(quality, 0);
+        m_Converter = soxr_create(inRate, outRate, 1, nullptr, nullptr, &wanted, nullptr);
     }
     ~Soxr() { soxr_delete(m_Converter); }
     float* Push(std::span<float> block, float* out) {

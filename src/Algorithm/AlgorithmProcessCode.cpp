@@ -99,17 +99,17 @@ int cALGORITHM::InitProcessCode() {
 }
 
 SProcessorSpec cALGORITHM::GetDefaultProcessorForComponent() {
-    SProcessorSpec spec;
+    SProcessorSpec processor;
     if (m_IsNative || m_CD.componentType == KCFourCC("sigN"))
-        spec = {eProcessorFamilyX86, eProcessorSpecificGeneric};
+        processor = {eProcessorFamilyX86, eProcessorSpecificGeneric};
     else if (IsOneOf(m_CD.componentType, {"pDPI", "sigD"}))
-        spec = {eProcessorFamily56k, eProcessorSpecificGeneric};
-    GetDefaultProcessorForComponentSelf(spec);
-    return spec;
+        processor = {eProcessorFamily56k, eProcessorSpecificGeneric};
+    GetDefaultProcessorForComponentSelf(processor);
+    return processor;
 }
 
-int cALGORITHM::SetCurrentProcessor(const SProcessorSpec& spec) {
-    return m_ProcessCodeManager.GetDSPReqResForSpecificProcessor(spec, m_DSPReqRes) ? 0 : -1;
+int cALGORITHM::SetCurrentProcessor(const SProcessorSpec& processor) {
+    return m_ProcessCodeManager.GetDSPReqResForSpecificProcessor(processor, m_DSPReqRes) ? 0 : -1;
 }
 
 // ---- Native code ----

@@ -120,10 +120,10 @@ CXMLElement* CProcCodeDesc::WriteToXML(CXMLElement* element) const {
     AddNumber(element, "MaxSampleRate", m_MaxSampleRate);
     element->push_back(new CXMLElement("MIDIInput", m_MIDIInput));
     for (size_t i = 0; i < m_Cycles.size(); ++i) {
-        const SProcessorSpec spec(m_Family, EProcessorSpecific(i));
-        if (m_Cycles[i] == -1 || !spec.IsValidSpec()) continue;
+        const SProcessorSpec processor(m_Family, EProcessorSpecific(i));
+        if (m_Cycles[i] == -1 || !processor.IsValidSpec()) continue;
         CXMLElement* canRunOn = element->push_sub_element(new CXMLElement("CanRunOn"));
-        canRunOn->push_back(new CXMLElement("ProcessorSpecific", ProcessorSpecificName(spec)));
+        canRunOn->push_back(new CXMLElement("ProcessorSpecific", ProcessorSpecificName(processor)));
         if (m_Cycles[i] != 0) AddNumber(canRunOn, "CycleCount", m_Cycles[i]);
     }
     for (const SExternBuffDesc& external : m_Externals)
@@ -151,19 +151,19 @@ bool CProcCodeDesc::CyclesForSpecificProcessor(const SProcessorSpec& wanted, SPr
     return true;
 }
 
-bool CProcCodeDesc::FindWeakestProcessor(SProcessorSpec& spec) const {
-    spec.m_Family = m_Family;
+bool CProcCodeDesc::FindWeakestProcessor(SProcessorSpec& processor) const {
+    processor.m_Family = m_Family;
     const auto weakest = std::ranges::find_if(m_Cycles, [](int32_t cycles) { return cycles != -1; });
     if (weakest == m_Cycles.end()) return false;
-    spec.m_Specific = EProcessorSpecific(weakest - m_Cycles.begin());
+    processor.m_Specific = EProcessorSpecific(weakest - m_Cycles.begin());
     return true;
 }
 
-void CProcCodeDesc::DSPReqResForSpecificProcessor(const SProcessorSpec& spec, SDSPReqRes& out) const {
+void CProcCodeDesc::DSPReqResForSpecificProcessor(const SProcessorSpec& processor, SDSPReqRes& out) const {
     SProcessorSpec found;
     out.m_Reserved = 0;
-    if (!CyclesForSpecificProcessor(spec, found, out.m_Cycles)) return;
-    out.m_Processor = spec;
+    if (!CyclesForSpecificProcessor(processor, found, out.m_Cycles)) return;
+    out.m_Processor = processor;
     out.m_States = m_States;
     out.m_Coefs = m_Coefs;
     out.m_ProgramWords = m_ProgramWords;

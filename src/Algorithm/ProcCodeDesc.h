@@ -43,9 +43,9 @@ public:
 
     /// The generic code stands in for a processor that isn't listed.
     bool CyclesForSpecificProcessor(const SProcessorSpec& wanted, SProcessorSpec& found, int& cycles) const;
-    bool FindWeakestProcessor(SProcessorSpec& spec) const;
+    bool FindWeakestProcessor(SProcessorSpec& processor) const;
     /// What the code needs on this processor; only `m_Cycles` becomes -1 when it doesn't run there.
-    void DSPReqResForSpecificProcessor(const SProcessorSpec& spec, SDSPReqRes& out) const;
+    void DSPReqResForSpecificProcessor(const SProcessorSpec& processor, SDSPReqRes& out) const;
     uint32_t ExtAccessCount() const;
 
     KCFourCC& ResType_() { return m_ResType; }

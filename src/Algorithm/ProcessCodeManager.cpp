@@ -154,7 +154,7 @@ bool CProcessCodeManager::CanRunOnSpecificProcessor(const SProcessorSpec& wanted
     return canRun;
 }
 
-bool CProcessCodeManager::FindWeakestProcessor(SProcessorSpec& spec) const {
+bool CProcessCodeManager::FindWeakestProcessor(SProcessorSpec& processor) const {
     SProcessorSpec candidate;
     bool isHeld = false;
     for (const CProcCodeDesc& description : m_Descriptions) {
@@ -163,17 +163,17 @@ bool CProcessCodeManager::FindWeakestProcessor(SProcessorSpec& spec) const {
         if (!isHeld) candidate = weakest;
         isHeld = WeakerProcessor(candidate, weakest, candidate);
     }
-    if (isHeld) spec = candidate;
+    if (isHeld) processor = candidate;
     return isHeld;
 }
 
-bool CProcessCodeManager::GetDSPReqResForSpecificProcessor(const SProcessorSpec& spec,
+bool CProcessCodeManager::GetDSPReqResForSpecificProcessor(const SProcessorSpec& processor,
                                                            SDSPReqRes& out) const {
     for (const CProcCodeDesc& description : m_Descriptions) {
         SProcessorSpec found;
         int cycles = 0;
-        if (!description.CyclesForSpecificProcessor(spec, found, cycles)) continue;
-        description.DSPReqResForSpecificProcessor(spec, out);
+        if (!description.CyclesForSpecificProcessor(processor, found, cycles)) continue;
+        description.DSPReqResForSpecificProcessor(processor, out);
         return true;
     }
     return false;

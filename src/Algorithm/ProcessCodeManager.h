@@ -79,8 +79,9 @@ public:
 
     /// An exact match wins; else the last description that can stand in.
     bool CanRunOnSpecificProcessor(const SProcessorSpec& wanted, SProcessorSpec& found) const;
-    bool FindWeakestProcessor(SProcessorSpec& spec) const;
-    bool GetDSPReqResForSpecificProcessor(const SProcessorSpec& spec, ProcessMemory::SDSPReqRes& out) const;
+    bool FindWeakestProcessor(SProcessorSpec& processor) const;
+    bool GetDSPReqResForSpecificProcessor(const SProcessorSpec& processor,
+                                          ProcessMemory::SDSPReqRes& out) const;
     void FixCodeNum(short resourceNumber, int words);
     void FixIdleCodeNum(short idleResourceNumber, int words);
 

@@ -54,16 +54,18 @@ const char* ProcessorFamilyName(EProcessorFamily family) {
     const KSFamily* known = Family(family);
     return known ? known->m_Name : kUnknownFamily;
 }
-const char* ProcessorFamilyName(const SProcessorSpec& spec) { return ProcessorFamilyName(spec.m_Family); }
-
-const char* ProcessorSpecificName(const SProcessorSpec& spec) {
-    if (spec.IsValidSpec()) return Family(spec.m_Family)->m_Specifics[size_t(spec.m_Specific)];
-    return spec.IsValidFamily() ? "Unknown" : kUnknownFamily;
+const char* ProcessorFamilyName(const SProcessorSpec& processor) {
+    return ProcessorFamilyName(processor.m_Family);
 }
 
-const char* ProcessorName(const SProcessorSpec& spec, KCFixedStringBase& out) {
-    out = ProcessorFamilyName(spec);
-    if (spec.IsValidSpec()) out << '/' << ProcessorSpecificName(spec);
+const char* ProcessorSpecificName(const SProcessorSpec& processor) {
+    if (processor.IsValidSpec()) return Family(processor.m_Family)->m_Specifics[size_t(processor.m_Specific)];
+    return processor.IsValidFamily() ? "Unknown" : kUnknownFamily;
+}
+
+const char* ProcessorName(const SProcessorSpec& processor, KCFixedStringBase& out) {
+    out = ProcessorFamilyName(processor);
+    if (processor.IsValidSpec()) out << '/' << ProcessorSpecificName(processor);
     return out.c_str();
 }
 
@@ -73,17 +75,17 @@ bool WeakerProcessor(const SProcessorSpec& a, const SProcessorSpec& b, SProcesso
     return true;
 }
 
-void ReadFromXML_SProcessorSpec(const XML::CXMLElement* element, SProcessorSpec& spec) {
+void ReadFromXML_SProcessorSpec(const XML::CXMLElement* element, SProcessorSpec& processor) {
     for (const XML::CXMLElement* child : element->m_SubElements) {
-        if (child->m_Name == "family") spec.m_Family = NameToProcessorFamily(child->m_Text.c_str());
+        if (child->m_Name == "family") processor.m_Family = NameToProcessorFamily(child->m_Text.c_str());
         if (child->m_Name == "specific")
-            spec.m_Specific = NameToProcessorSpecific(spec.m_Family, child->m_Text.c_str());
+            processor.m_Specific = NameToProcessorSpecific(processor.m_Family, child->m_Text.c_str());
     }
 }
 
-XML::CXMLElement* WriteToXML_SProcessorSpec(const SProcessorSpec& spec, XML::CXMLElement* parent) {
-    parent->push_back(new XML::CXMLElement("family", ProcessorFamilyName(spec)));
-    parent->push_back(new XML::CXMLElement("specific", ProcessorSpecificName(spec)));
+XML::CXMLElement* WriteToXML_SProcessorSpec(const SProcessorSpec& processor, XML::CXMLElement* parent) {
+    parent->push_back(new XML::CXMLElement("family", ProcessorFamilyName(processor)));
+    parent->push_back(new XML::CXMLElement("specific", ProcessorSpecificName(processor)));
     return parent;
 }
 

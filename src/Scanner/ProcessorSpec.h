@@ -37,14 +37,15 @@ struct KELVO_API SProcessorSpec {
 KELVO_API EProcessorFamily NameToProcessorFamily(const char* name);
 KELVO_API EProcessorSpecific NameToProcessorSpecific(EProcessorFamily family, const char* name);
 KELVO_API const char* ProcessorFamilyName(EProcessorFamily family);
-KELVO_API const char* ProcessorFamilyName(const SProcessorSpec& spec);
-KELVO_API const char* ProcessorSpecificName(const SProcessorSpec& spec);
+KELVO_API const char* ProcessorFamilyName(const SProcessorSpec& processor);
+KELVO_API const char* ProcessorSpecificName(const SProcessorSpec& processor);
 /// Family and model, as in "PPC/604e".
-KELVO_API const char* ProcessorName(const SProcessorSpec& spec, KCFixedStringBase& out);
+KELVO_API const char* ProcessorName(const SProcessorSpec& processor, KCFixedStringBase& out);
 /// False for two families, which can't be compared.
 KELVO_API bool WeakerProcessor(const SProcessorSpec& a, const SProcessorSpec& b, SProcessorSpec& out);
 
-KELVO_API void ReadFromXML_SProcessorSpec(const XML::CXMLElement* element, SProcessorSpec& spec);
-KELVO_API XML::CXMLElement* WriteToXML_SProcessorSpec(const SProcessorSpec& spec, XML::CXMLElement* parent);
+KELVO_API void ReadFromXML_SProcessorSpec(const XML::CXMLElement* element, SProcessorSpec& processor);
+KELVO_API XML::CXMLElement* WriteToXML_SProcessorSpec(const SProcessorSpec& processor,
+                                                      XML::CXMLElement* parent);
 
 } // namespace kvKelvoV13_1_0_186

@@ -88,9 +88,9 @@ TEST(NativeProcess, TheComponentTypeTellsWhereCodeRuns) {
         NativeInstance instance(c.type);
         EXPECT_EQ(instance.plugin->IsNative(), c.isNative) << c.type;
         EXPECT_EQ(instance.plugin->IsTovrin(), c.isTovrin) << c.type;
-        const SProcessorSpec spec = instance.plugin->GetDefaultProcessorForComponent();
-        EXPECT_EQ(spec.m_Family, c.family) << c.type;
-        EXPECT_EQ(spec.m_Specific, c.family ? 0 : -1) << c.type;
+        const SProcessorSpec processor = instance.plugin->GetDefaultProcessorForComponent();
+        EXPECT_EQ(processor.m_Family, c.family) << c.type;
+        EXPECT_EQ(processor.m_Specific, c.family ? 0 : -1) << c.type;
     }
 }
 

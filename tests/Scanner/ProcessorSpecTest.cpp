@@ -6,7 +6,7 @@
 
 namespace {
 
-SProcessorSpec Spec(int family, int specific) {
+SProcessorSpec Processor(int family, int specific) {
     return {EProcessorFamily(family), EProcessorSpecific(specific)};
 }
 
@@ -25,15 +25,15 @@ TEST(ProcessorSpec, HasNamesInBothDirections) {
         {4, 0, "Unknown Processor family", "Unknown Processor family"},
     };
     for (const auto& c : cases) {
-        const SProcessorSpec spec = Spec(c.family, c.specific);
+        const SProcessorSpec processor = Processor(c.family, c.specific);
         KCFixedString<63> name;
-        EXPECT_STREQ(ProcessorName(spec, name), c.name);
-        EXPECT_STREQ(ProcessorSpecificName(spec), c.specificName);
+        EXPECT_STREQ(ProcessorName(processor, name), c.name);
+        EXPECT_STREQ(ProcessorSpecificName(processor), c.specificName);
         const bool isValid = std::string(c.name).find('/') != std::string::npos;
-        EXPECT_EQ(spec.IsValidSpec(), isValid) << c.name;
+        EXPECT_EQ(processor.IsValidSpec(), isValid) << c.name;
         if (!isValid) continue;
-        EXPECT_EQ(NameToProcessorFamily(ProcessorFamilyName(spec)), c.family);
-        EXPECT_EQ(NameToProcessorSpecific(spec.m_Family, c.specificName), c.specific);
+        EXPECT_EQ(NameToProcessorFamily(ProcessorFamilyName(processor)), c.family);
+        EXPECT_EQ(NameToProcessorSpecific(processor.m_Family, c.specificName), c.specific);
     }
     EXPECT_EQ(NameToProcessorSpecific(eProcessorFamilyX86, "Anyx86"), 0);
     for (const char* name : {"pentium", "AnyPPC", "", static_cast<const char*>(nullptr)})
@@ -43,26 +43,27 @@ TEST(ProcessorSpec, HasNamesInBothDirections) {
 }
 
 TEST(ProcessorSpec, ComparesWithinAFamily) {
-    SProcessorSpec weaker = Spec(9, 9);
-    EXPECT_FALSE(WeakerProcessor(Spec(2, 1), Spec(3, 1), weaker));
-    EXPECT_EQ(weaker, Spec(9, 9));
-    EXPECT_TRUE(WeakerProcessor(Spec(3, 4), Spec(3, 2), weaker));
-    EXPECT_EQ(weaker, Spec(3, 2));
-    EXPECT_TRUE(WeakerProcessor(Spec(3, -1), Spec(3, 0), weaker));
-    EXPECT_EQ(weaker, Spec(3, -1));
+    SProcessorSpec weaker = Processor(9, 9);
+    EXPECT_FALSE(WeakerProcessor(Processor(2, 1), Processor(3, 1), weaker));
+    EXPECT_EQ(weaker, Processor(9, 9));
+    EXPECT_TRUE(WeakerProcessor(Processor(3, 4), Processor(3, 2), weaker));
+    EXPECT_EQ(weaker, Processor(3, 2));
+    EXPECT_TRUE(WeakerProcessor(Processor(3, -1), Processor(3, 0), weaker));
+    EXPECT_EQ(weaker, Processor(3, -1));
 }
 
 TEST(ProcessorSpec, ReadsWithinTheFamilySoFar) {
-    XML::CXMLElement element("Spec");
-    WriteToXML_SProcessorSpec(Spec(1, 2), &element);
+    XML::CXMLElement element("Processor");
+    WriteToXML_SProcessorSpec(Processor(1, 2), &element);
     EXPECT_STREQ(element.SubElementText("family"), "56k");
     EXPECT_STREQ(element.SubElementText("specific"), "56300");
-    SProcessorSpec spec;
-    ReadFromXML_SProcessorSpec(&element, spec);
-    EXPECT_EQ(spec, Spec(1, 2));
-    element = XMLText::Element("<Spec><specific>56000</specific><other/><family>x86</family></Spec>");
-    ReadFromXML_SProcessorSpec(&element, spec);
-    EXPECT_EQ(spec, Spec(3, 1));
+    SProcessorSpec processor;
+    ReadFromXML_SProcessorSpec(&element, processor);
+    EXPECT_EQ(processor, Processor(1, 2));
+    element =
+        XMLText::Element("<Processor><specific>56000</specific><other/><family>x86</family></Processor>");
+    ReadFromXML_SProcessorSpec(&element, processor);
+    EXPECT_EQ(processor, Processor(3, 1));
 }
 
 } // namespace
