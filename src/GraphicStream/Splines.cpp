@@ -37,17 +37,17 @@ float NotZero(float distance) { return distance == 0 ? 1e-7f : distance; }
 
 float Interpolate(Window p, float x, int kind) {
     auto& [p0, p1, p2, p3] = p;
-    if (x < p1.x) return LineAt(p0, p1, x, p1.y); // the first point is still to come
+    const float t = (x - p1.x) / NotZero(p2.x - p1.x);
+    if (kind == sInterpolation::eCosine) {
+        const float mu = (1 - std::cos(t * std::numbers::pi_v<float>)) / 2;
+        return (1 - mu) * p1.y + mu * p2.y;
+    }
+    if (x < p1.x) return LineAt(p0, p1, x, p1.y); // a cubic curve would shoot off before the first point
     if (kind == sInterpolation::eSpline1) {
         // It would leave a vertical step at that slope.
         if (p1.x - p0.x < kSamePlace) p0.y = p1.y;
         if (p3.x - p2.x < kSamePlace) p3.y = p2.y;
         return NonUniformXDistSpline_Vosk(p.data(), x);
-    }
-    const float t = (x - p1.x) / NotZero(p2.x - p1.x);
-    if (kind == sInterpolation::eCosine) {
-        const float mu = (1 - std::cos(t * std::numbers::pi_v<float>)) / 2;
-        return (1 - mu) * p1.y + mu * p2.y;
     }
     const double a = 1.5 * p1.y - 0.5 * p0.y - 1.5 * p2.y + 0.5 * p3.y;
     const double b = p0.y - 2.5 * p1.y + 2.0 * p2.y - 0.5 * p3.y;
