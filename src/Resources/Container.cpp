@@ -145,7 +145,8 @@ int KCResContainer_Base::GetHMODULE(KTNativeDLLRefType*& module) {
 /// By code and class: a converter that filters may have the code of the plain one.
 KTResourceType* KCResContainer_Base::Find(const KCResKey& key) const {
     const RM::KCResConvertObj& converter = ConverterOf(key);
-    for (auto [record, end] = m_Records.equal_range(key); record != end; ++record) {
+    for (auto record = m_Records.lower_bound(key); record != m_Records.end(); ++record) {
+        if (key < (*record)->m_Key) break;
         const RM::KCResConvertObj& other = (*record)->Converter();
         if (other.m_Type == converter.m_Type && typeid(other) == typeid(converter)) return record->get();
     }

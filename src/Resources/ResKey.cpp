@@ -2,8 +2,6 @@
 
 #include "Resources/ResConvert.h"
 
-#include <tuple>
-
 namespace kvKelvoV13_1_0_186 {
 
 KCResKey::KCResKey() : KCResKey("????", KCFixedString<31>()) {}
@@ -23,8 +21,10 @@ KCFixedString<127> KCResKey::str(char separator) const {
 bool operator==(const KCResKey& a, const KCResKey& b) { return a.m_Type == b.m_Type && a.m_ID == b.m_ID; }
 
 bool operator<(const KCResKey& a, const KCResKey& b) {
-    if (const int order = a.m_Type.case_insensitive_compare(b.m_Type)) return order < 0;
-    return std::tuple(a.m_ID.view(), a.m_SubID.view()) < std::tuple(b.m_ID.view(), b.m_SubID.view());
+    if (a.m_Type != b.m_Type) // most keys of a container share few types
+        if (const int order = a.m_Type.case_insensitive_compare(b.m_Type)) return order < 0;
+    if (const int order = a.m_ID.view().compare(b.m_ID.view())) return order < 0;
+    return a.m_SubID.view() < b.m_SubID.view();
 }
 
 namespace RM {
