@@ -16,17 +16,16 @@ const char* KTErrName(int code) {
 
 int ConvertErrorWIN(uint32_t systemError) {
     switch (systemError) {
-    case 0: return eNoErr;
-    case 2:   // file not found
-    case 3:   // path not found
-    case 126: // module not found
-        return eFMFileNotFound;
-    case 183: return eFMFileAllreadyExists;
-    case 8: return eMemOutOfMemory;
-    case 14: return eMemNewFailed;
-    case 6: return -2013;   // invalid handle
-    case 32: return -2014;  // sharing violation
-    case 193: return -2012; // not a module
+    case platform::error_none: return eNoErr;
+    case platform::error_missing_file:
+    case platform::error_missing_path:
+    case platform::error_missing_module: return eFMFileNotFound;
+    case platform::error_exists: return eFMFileAllreadyExists;
+    case platform::error_memory: return eMemOutOfMemory;
+    case 14: return eMemNewFailed; // memory, by its other number
+    case platform::error_bad_handle: return -2013;
+    case platform::error_in_use: return -2014;
+    case platform::error_not_a_module: return -2012;
     default: return eGenericErr;
     }
 }

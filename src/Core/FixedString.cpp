@@ -38,22 +38,12 @@ KCFixedStringBase& KCFixedStringBase::append(char c, uint64_t count) {
 }
 
 KCFixedStringBase& KCFixedStringBase::append_uint(uint64_t value, int radix) {
-    char digits[64];
-    char* const end = std::end(digits);
-    char* first = end;
-    if (radix == 10) {
-        char* const last = std::to_chars(digits, end, value).ptr;
-        const uint64_t length = std::min(static_cast<uint64_t>(last - digits), m_Capacity - size());
-        return Append(last - length, length);
-    }
     if (radix < 2 || radix > 36) return *this;
-    const auto base = static_cast<unsigned>(radix);
-    do {
-        *--first = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ"[value % base];
-        value /= base;
-    } while (value != 0);
-    const uint64_t length = std::min(static_cast<uint64_t>(end - first), m_Capacity - size());
-    return Append(end - length, length);
+    char digits[64];
+    char* const last = std::to_chars(digits, std::end(digits), value, radix).ptr;
+    if (radix > 10) std::transform(digits, last, digits, [](char c) { return c >= 'a' ? char(c - 32) : c; });
+    const uint64_t length = std::min(static_cast<uint64_t>(last - digits), m_Capacity - size());
+    return Append(last - length, length);
 }
 
 KCFixedStringBase& KCFixedStringBase::append_double_with_precision(double value, int precision) {

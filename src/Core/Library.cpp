@@ -29,8 +29,8 @@ int KCLibraryInitializer::InitLibrarySubsystems(HINSTANCE module, uint64_t flags
         for (size_t i = 0; i < m_NumServices; ++i) {
             if (!(flags & m_Services[i].m_Flag)) continue;
             m_Services[i].m_Init(module, flags, m_OwnerName.c_str());
-            m_Flags |=
-                m_Services[i].m_Flag; // a failing service is disposed of all the same, one that throws isn't
+            // A failing service is disposed of all the same, one that throws isn't.
+            m_Flags |= m_Services[i].m_Flag;
         }
     } catch (...) {
         DisposeLibrarySubsystems();

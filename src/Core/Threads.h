@@ -3,6 +3,7 @@
 #include "Export.h"
 
 #include <atomic>
+#include <compare>
 #include <condition_variable>
 #include <cstdint>
 #include <memory>
@@ -40,18 +41,11 @@ public:
     constexpr explicit KCThreadRef(std::uint64_t id) : m_Id(id) {}
     constexpr bool is_invalid() const { return m_Id == 0; }
     constexpr operator std::uint64_t() const { return m_Id; }
+    constexpr auto operator<=>(const KCThreadRef&) const = default;
 
 private:
     std::uint64_t m_Id = 0;
 };
-constexpr bool operator==(const KCThreadRef& a, const KCThreadRef& b) {
-    return std::uint64_t{a} == std::uint64_t{b};
-}
-constexpr bool operator!=(const KCThreadRef& a, const KCThreadRef& b) { return !(a == b); }
-constexpr bool operator<(const KCThreadRef& a, const KCThreadRef& b) {
-    return std::uint64_t{a} < std::uint64_t{b};
-}
-constexpr bool operator>(const KCThreadRef& a, const KCThreadRef& b) { return b < a; }
 
 class ThreadPriority {
 public:

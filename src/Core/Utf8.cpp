@@ -2,6 +2,8 @@
 
 #include "Core/Errors.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <stdexcept>
 #include <string_view>
@@ -29,8 +31,6 @@ void CopyRange(const char* first, const char* last, char* dest) {
 }
 
 bool IsVowel(char c) { return c != 0 && std::strchr("AEIOUaeiou", c); }
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-bool IsHexDigit(char c) { return IsDigit(c) || ((c | 32) >= 'a' && (c | 32) <= 'f'); }
 
 } // namespace
 
@@ -166,7 +166,8 @@ bool IsValidGUID(const std::string& text) {
     constexpr std::string_view form = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx";
     if (text.size() != form.size()) return false;
     for (uint64_t i = 0; i < form.size(); ++i)
-        if (form[i] == '-' ? text[i] != '-' : !IsHexDigit(text[i])) return false;
+        if (form[i] == '-' ? text[i] != '-' : !std::isxdigit(static_cast<unsigned char>(text[i])))
+            return false;
     return true;
 }
 
@@ -181,8 +182,7 @@ bool IsValidKelvoURL(const std::string& text) {
     if (!take("https://") && !take("http://")) return false;
     take("www.");
     if (!take(KelvoWebDomain)) return false;
-    if (take(":"))
-        while (!rest.empty() && IsDigit(rest[0])) rest.remove_prefix(1);
+    if (take(":")) rest.remove_prefix(std::min(rest.find_first_not_of("0123456789"), rest.size()));
     return rest.empty() || rest.find_first_of("/?#") == 0;
 }
 

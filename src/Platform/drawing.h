@@ -1,5 +1,5 @@
 #pragma once
-// What pictures on the desktop are made of. So far: fonts, and how much room their texts take.
+// Fonts, and how much room their texts take.
 
 #include "Platform/geometry.h"
 

@@ -9,7 +9,7 @@
 /// here.
 namespace platform {
 
-/// The numbers that services set; `ConvertErrorWIN` knows most of them.
+/// The numbers that services set; `ConvertErrorWIN` knows some of them.
 enum error_number : uint32_t {
     error_none = 0,
     error_missing_file = 2,

@@ -32,6 +32,14 @@ struct less_by_bytes {
     }
 };
 
+/// Goes on to the next character; -1: a byte that belongs to none.
+int32_t take_character(const char*& text) {
+    int32_t character;
+    const int64_t bytes = UTF8DecodeChar(reinterpret_cast<const uint8_t*>(text), -1, character);
+    text += bytes > 0 ? bytes : 1;
+    return character;
+}
+
 /// Every open font of the process.
 class shelf {
 public:
@@ -58,11 +66,9 @@ public:
     extent measure(font& font, const char* text) {
         const std::scoped_lock lock(m_mutex);
         extent size{0, font.height};
-        for (const char* at = text; *at;) {
-            int32_t character;
-            const int64_t bytes = UTF8DecodeChar(reinterpret_cast<const uint8_t*>(at), -1, character);
-            at += bytes > 0 ? bytes : 1;
-            size.width += width(font, bytes > 0 ? character : 0xFFFD);
+        while (*text) {
+            const int32_t character = take_character(text);
+            size.width += width(font, character < 0 ? 0xFFFD : character);
         }
         return size;
     }
@@ -73,8 +79,8 @@ private:
         std::string name;
         for (const char16_t unit : description.face) {
             if (unit == 0) break;
-            name +=
-                unit < 0x80 ? static_cast<char>(unit) : '?'; // names of fonts are known by their ASCII form
+            // Names of fonts are known by their ASCII form.
+            name += unit < 0x80 ? static_cast<char>(unit) : '?';
         }
         const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> wanted(FcPatternCreate(),
                                                                              FcPatternDestroy);
@@ -138,12 +144,10 @@ font_description describe_font(const char* face, int height, bool bold, bool ita
     description.weight = bold ? 700 : 0;
     description.italic = italic;
     size_t units = 0;
-    for (const char* at = face; *at && units < std::size(description.face) - 1;) {
-        int32_t character;
-        const int64_t bytes = UTF8DecodeChar(reinterpret_cast<const uint8_t*>(at), -1, character);
-        at += bytes > 0 ? bytes : 1;
-        description.face[units++] =
-            bytes > 0 && character < 0x10000 ? static_cast<char16_t>(character) : u'?';
+    while (*face && units < std::size(description.face) - 1) {
+        const int32_t character = take_character(face);
+        const bool fits = character >= 0 && character < 0x10000;
+        description.face[units++] = fits ? static_cast<char16_t>(character) : u'?';
     }
     return description;
 }

@@ -254,15 +254,19 @@ bool take(lock& guard, queue& q, message& m, const wanted& fits, bool remove) {
     return take_paint(q, m, fits, remove) || take_tick(q, m, fits, remove);
 }
 
-/// Waits until something arrives, a timer is due, or the time is over.
+/// Waits until something arrives, or the time is over.
+void wait_for_news(lock& guard, queue& q, clock::time_point until) {
+    q.waits = true;
+    q.wake.wait_until(guard, until, [&q, news = q.news] { return q.news != news; });
+    q.waits = false;
+}
+
+/// The same, or until a timer is due.
 void wait(lock& guard, queue& q, clock::time_point until) {
-    const uint64_t news = q.news;
     for (const timer& t : q.timers)
         until = std::min(until,
                          clock::now() + std::chrono::nanoseconds(std::max<int64_t>(t.due - now(), 100'000)));
-    q.waits = true;
-    q.wake.wait_until(guard, until, [&] { return q.news != news; });
-    q.waits = false;
+    wait_for_news(guard, q, until);
 }
 
 constexpr clock::duration for_ever = std::chrono::hours(24);
@@ -274,11 +278,7 @@ bool wait_for(lock& guard, queue& q, const std::shared_ptr<sent>& call, queue& o
         serve(guard, q);
         if (call->state > sent::running) break;
         if (clock::now() >= until) break;
-        const uint64_t news = q.news;
-        q.waits = true;
-        q.wake.wait_until(guard, std::min(until, clock::now() + milliseconds(100)),
-                          [&] { return q.news != news; });
-        q.waits = false;
+        wait_for_news(guard, q, std::min(until, clock::now() + milliseconds(100)));
         if (call->state <= sent::running && !runs(other.thread)) call->state = sent::lost;
     }
     call->sender = nullptr;
@@ -431,7 +431,7 @@ int64_t dispatch(const message& m) {
     if (m.number == msg::timer && m.b) {
         {
             lock guard(desk().mutex);
-            auto runs_still = [&](const timer& t) { return t.target == m.target && t.id == m.a; };
+            auto runs_still = [&](const timer& t) { return t.is(m.target, m.a); };
             if (std::ranges::none_of(mine()->timers, runs_still)) return 0;
         }
         reinterpret_cast<timer_call>(m.b)(m.target, m.number, m.a, m.time);
@@ -493,7 +493,7 @@ uint64_t set_timer(window* w, uint64_t id, unsigned ms, timer_call call) {
     if (w && !r) return fail(error_bad_window);
     auto q = r ? r->thread : mine();
     if (!w || !id) id = ++desk().last_timer;
-    std::erase_if(q->timers, [&](const timer& t) { return t.target == w && t.id == id; });
+    std::erase_if(q->timers, [&](const timer& t) { return t.is(w, id); });
     const int64_t period = std::max(ms, 10u) * INT64_C(1'000'000);
     q->timers.push_back({w, id, period, now() + period, call});
     q->ring();
@@ -505,7 +505,7 @@ bool kill_timer(window* w, uint64_t id) {
     record* r = desk().find(w);
     if (w && !r) return fail(error_bad_window);
     auto q = r ? r->thread : mine();
-    if (std::erase_if(q->timers, [&](const timer& t) { return t.target == w && t.id == id; })) return true;
+    if (std::erase_if(q->timers, [&](const timer& t) { return t.is(w, id); })) return true;
     return fail(error_bad_argument);
 }
 
@@ -527,9 +527,9 @@ desktop::~desktop() {
 }
 
 std::shared_ptr<queue> mine() {
-    const auto thread = own_queue ? own_queue->thread : this_thread();
     auto& queues = desk().queues;
-    if (own_queue) return queues.at(thread);
+    if (own_queue) return queues.at(own_queue->thread);
+    const uint32_t thread = this_thread();
     std::vector<std::shared_ptr<queue>> ended; // one of them may have had this thread's number
     for (auto& [number, q] : queues)
         if (number == thread || !runs(number)) ended.push_back(q);

@@ -21,16 +21,12 @@ namespace {
 
 class descriptor {
 public:
-    explicit descriptor(int number = -1) : m_number(number) {}
+    explicit descriptor(int number) : m_number(number) {}
     descriptor(const descriptor&) = delete;
     ~descriptor() { close(); }
     void close() {
         if (m_number >= 0) ::close(m_number);
         m_number = -1;
-    }
-    void take(int number) {
-        close();
-        m_number = number;
     }
     int number() const { return m_number; }
 

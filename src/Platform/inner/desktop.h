@@ -80,6 +80,7 @@ struct timer {
     uint64_t id;
     int64_t period, due; // nanoseconds
     timer_call call;
+    bool is(window* other, uint64_t other_id) const { return target == other && id == other_id; }
 };
 
 struct queue {
@@ -140,7 +141,8 @@ desktop& desk();
 
 // With the mutex held
 
-/// The calling thread's queue. The first call of a thread buries the windows of ended ones: look them up after it.
+/// The calling thread's queue. The first call of a thread buries the windows of ended ones: look them up
+/// after it.
 std::shared_ptr<queue> mine();
 record* root_of(record*);
 bool is_inside(const record* w, const record* outer); // or the same
