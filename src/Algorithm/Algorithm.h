@@ -27,6 +27,7 @@
 #include <iosfwd>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <span>
 #include <utility>
 
@@ -193,6 +194,7 @@ public:
     bool GetInitialStates(char* states) { return GetInitialStatesSelf(states); }
 
     size_t GetExternalBuffersNum() const { return m_DSPReqRes.m_Externals.size(); }
+    /// Null for a number out of range, a negative one too.
     ProcessMemory::sEXT_BUFF* GetExternalBuffer(size_t index);
     int GetExternalBuffersInfo(std::vector<ProcessMemory::sEXT_BUFF>* out);
     int SetExtBuffInfo(std::vector<ProcessMemory::sEXT_BUFF>* in);
@@ -521,6 +523,9 @@ protected:
     }
 
 private:
+    /// The answer to a parameter's number or an argument that doesn't exist.
+    static constexpr int kOutOfRange = -18001;
+
     /// How the host is to treat a buffer.
     struct KSMemOperations {
         int32_t m_Base = 0, m_Write = 0, m_Read = 0, m_ReadWrite = 0, m_Fill = 0;
@@ -661,6 +666,8 @@ private:
 class KCAlgorithmLocker {
 public:
     explicit KCAlgorithmLocker(cALGORITHM& algorithm) : m_Algorithm(algorithm) { m_Algorithm.LockAlg(); }
+    /// Takes over a lock that TryLockAlg obtained.
+    KCAlgorithmLocker(cALGORITHM& algorithm, std::adopt_lock_t) : m_Algorithm(algorithm) {}
     ~KCAlgorithmLocker() { m_Algorithm.UnLockAlg(); }
     KCAlgorithmLocker(const KCAlgorithmLocker&) = delete;
     KCAlgorithmLocker& operator=(const KCAlgorithmLocker&) = delete;

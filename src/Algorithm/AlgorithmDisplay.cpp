@@ -15,15 +15,12 @@ int cALGORITHM::DoIdle(short level) {
 
 int cALGORITHM::UpdateDisplay(size_t id) {
     sCONTROL_PARAM* param = GetParam(id);
-    if (!param) return -18001;
+    if (!param) return kOutOfRange;
     if (!TryLockAlg()) return eFailedToLockAlg; // the mark stays, so the next idle call tries again
-    try {
+    {
+        const KCAlgorithmLocker lock(*this, std::adopt_lock);
         UpdateDisplaySelf(id);
-    } catch (...) {
-        UnLockAlg();
-        throw;
     }
-    UnLockAlg();
     if (!param->GetFlags().Test(eParamFlagNoDisplay)) param->UpdateValueString(m_ActiveSetup);
     param->UpdateControllers();
     return 0;

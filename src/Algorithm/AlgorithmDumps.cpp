@@ -98,13 +98,13 @@ void cALGORITHM::DumpDSPToScreen(int which, int page, int perPage) {
 
 void cALGORITHM::DumpAllDSPExternalsToScreen(int external) {
     std::ostringstream text;
-    const sEXT_BUFF* buffer = external < 0 ? nullptr : GetExternalBuffer(size_t(external));
+    const sEXT_BUFF* buffer = GetExternalBuffer(size_t(external));
     if (buffer) DumpAnExternalToScreen(external, 0, buffer->m_Size, text);
     Show("======== DSP Externals ========\n", text.str());
 }
 
 void cALGORITHM::DumpAnExternalToScreen(int index, unsigned first, int count, std::ostringstream& out) {
-    const sEXT_BUFF* external = index < 0 ? nullptr : GetExternalBuffer(size_t(index));
+    const sEXT_BUFF* external = GetExternalBuffer(size_t(index));
     if (!external) return;
     const int size = external->m_Size;
     const int start = int(std::min<int64_t>(first, std::max(size, 0)));

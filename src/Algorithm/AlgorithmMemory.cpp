@@ -193,7 +193,7 @@ KTBuffers* cALGORITHM::NewExternal(const sEXT_BUFF& external, int memoryOperatio
 }
 
 template <class T> KTBuffers* cALGORITHM::InitExternal(int index, const T* values, int count) {
-    const sEXT_BUFF* external = index < 0 ? nullptr : GetExternalBuffer(size_t(index));
+    const sEXT_BUFF* external = GetExternalBuffer(size_t(index));
     if (!external || external->m_Size <= 0) return nullptr;
     const int size = std::clamp(count, 0, external->m_Size);
     return NewExternal(*external, m_MemOperations.m_Write, size,
@@ -211,7 +211,7 @@ KTBuffers* cALGORITHM::InitExternalFromArray(int index, const double* values, in
 }
 
 KTBuffers* cALGORITHM::InitExternalFromArray(int index, const cmplx* values, int count) {
-    const sEXT_BUFF* external = index < 0 ? nullptr : GetExternalBuffer(size_t(index));
+    const sEXT_BUFF* external = GetExternalBuffer(size_t(index));
     if (!external || external->m_Size <= 0) return nullptr;
     const int size = std::clamp(count, 0, external->m_Size);
     return NewExternal(*external, m_MemOperations.m_Write, size, [&](char* word) {
@@ -225,7 +225,7 @@ KTBuffers* cALGORITHM::InitExternalFromArray(int index, const cmplx* values, int
 }
 
 KTBuffers* cALGORITHM::InitOneExternal(int index, double value) {
-    return InitOneExternalByPtr(index < 0 ? nullptr : GetExternalBuffer(size_t(index)), value);
+    return InitOneExternalByPtr(GetExternalBuffer(size_t(index)), value);
 }
 
 KTBuffers* cALGORITHM::InitOneExternalByPtr(sEXT_BUFF* external, double value) {

@@ -288,7 +288,7 @@ double cALGORITHM::OffsetToNextDifferentStateContinuous(size_t id, double direct
 
 int cALGORITHM::GetPluginInfo_GetNextToggleState(size_t id, int& state) {
     const sCONTROL_PARAM* param = GetParam(id);
-    if (!param) return -18001;
+    if (!param) return kOutOfRange;
     const int states = param->m_nStatesNum;
     if (states < 1)
         state = 0;

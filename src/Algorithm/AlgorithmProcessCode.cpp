@@ -16,7 +16,6 @@ namespace {
 
 const KCFourCC kNativeDSP("    ");
 constexpr int kUnknownDSPType = -5002;
-constexpr int kOutOfRange = -18001;
 
 bool IsOneOf(KCFourCC type, std::initializer_list<const char*> types) {
     return std::ranges::any_of(types, [=](const char* known) { return type == KCFourCC(known); });
@@ -25,14 +24,13 @@ bool IsOneOf(KCFourCC type, std::initializer_list<const char*> types) {
 /// A build of a plug-in's native code, and the order in which they are looked for.
 struct KSVariant {
     ProcessorType m_Processor;
-    const char* m_ResourceType;
     const char* m_Description;
 };
 constexpr KSVariant kVariants[] = {
-    {eProcessorMultiCoreAVX512, "AVX512Processor", "AVX512 Core Architecture"},
-    {eProcessorMultiCoreAVX, "AVXProcessor", "AVX Core Architecture"},
-    {eProcessorGeneric, "GenericWinProcess", "x64 (Generic)"},
-    {eProcessorMultiCore, "GenericMultiCoreProcessor", "Generic Core Architecture"},
+    {eProcessorMultiCoreAVX512, "AVX512 Core Architecture"},
+    {eProcessorMultiCoreAVX, "AVX Core Architecture"},
+    {eProcessorGeneric, "x64 (Generic)"},
+    {eProcessorMultiCore, "Generic Core Architecture"},
 };
 
 } // namespace
@@ -128,9 +126,10 @@ int cALGORITHM::GetNativeProcessDetails(KCFixedStringBase& resourceType, KCFixed
     for (const KSVariant& variant : kVariants) {
         if (variant.m_Processor != processor && !isBetterMissing && &variant != std::end(kVariants) - 1)
             continue;
-        const FM::KCStPath file(folder, KCFixedString<63>(variant.m_ResourceType, ".dll").c_str());
+        const KCFixedString<31> type = ObtainProcessCodeResourceType(variant.m_Processor, eOSWindows64);
+        const FM::KCStPath file(folder, KCFixedString<63>(type.c_str(), ".dll").c_str());
         if (file.IsFile()) {
-            resourceType = variant.m_ResourceType;
+            resourceType = type;
             processorName = variant.m_Description;
             path = file.GetNativePathString();
             return 0;

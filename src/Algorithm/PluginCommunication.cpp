@@ -191,8 +191,7 @@ int KCPluginCommunicationManager::ExecuteMessage(MessageData& message) {
         if (!message.lockAlg || std::chrono::steady_clock::now() >= end) return eFailedToLockAlg;
         std::this_thread::sleep_for(1ms);
     }
-    const KCAlgorithmLocker locked(*message.receiver);
-    message.receiver->UnLockAlg(); // the one of the try
+    const KCAlgorithmLocker lock(*message.receiver, std::adopt_lock);
     try {
         return message.receiver->ReceiveMessage(message.data.get(), message.messageType, false);
     } catch (...) {
@@ -234,8 +233,7 @@ void cALGORITHM::SendSyncMessageToInstances(const KCFourCC& targetType, const KC
 int cALGORITHM::ReceiveMessage(char* data, const KCFourCC& messageType, bool lockAlg) {
     if (lockAlg) return ReceiveMessageWithLockAlg(data, messageType);
     if (!TryLockAlg()) return eFailedToLockAlg;
-    const std::unique_ptr<cALGORITHM, void (*)(cALGORITHM*)> unlock(
-        this, [](cALGORITHM* self) { self->UnLockAlg(); });
+    const KCAlgorithmLocker lock(*this, std::adopt_lock);
     return ReceiveMessageSelf(data, messageType);
 }
 

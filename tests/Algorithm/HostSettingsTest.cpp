@@ -4,7 +4,6 @@
 #include "support/ScriptedUser.h"
 #include "support/TestPlugin.h"
 
-#include <cmath>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;

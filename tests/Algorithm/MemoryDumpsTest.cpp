@@ -22,7 +22,6 @@ TEST(MemoryDumps, StatesAreShownPageByPage) {
     TestInstance instance;
     instance.Start();
     TestPlugin& plugin = *instance.plugin;
-    SDSPReqRes needed;
     plugin.GetProcessCodeManager().ProcCodeDescs().resize(1);
     auto& description = plugin.GetProcessCodeManager().ProcCodeDescs()[0];
     description.ProcessorFamily() = eProcessorFamilyX86;

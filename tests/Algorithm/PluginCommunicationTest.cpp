@@ -45,7 +45,7 @@ TEST_F(PluginCommunication, MessagesReachTheTypeThatIsMeant) {
     a.plugin->SendAsyncMessageToInstances("AllP", "self", nullptr, 0, true, false);
     EXPECT_EQ(Count(a), 1u); // at once
     a.plugin->SendSyncMessageToInstances("YYYY", "sync", text, sizeof text, false, true);
-    EXPECT_EQ(Count(c) >= 2, true);
+    EXPECT_GE(Count(c), 2u);
 }
 
 TEST_F(PluginCommunication, ABusyReceiverGetsItsMessagesLater) {
@@ -111,7 +111,6 @@ TEST_F(PluginCommunication, AReceiverMayStartEverythingAnew) {
 }
 
 TEST_F(PluginCommunication, SendersThatWaitForEachOtherGoOn) {
-    c.plugin->messages.clear();
     const auto send = [](TestInstance& from, const char* to) {
         const KCAlgorithmLocker lock(*from.plugin);
         std::this_thread::sleep_for(20ms);
