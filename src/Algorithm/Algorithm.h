@@ -543,6 +543,7 @@ private:
     template <class T> void WriteCoef(int (*toWord)(T, char*), T value, int index, bool withBypass);
     KTBuffers* NewCoefBuffer(int index, int count, const char* source, bool make);
     char* WriteWords(char* word, const int* values, int count) const;
+    char* WriteWords(char* word, const cmplx* values, int count) const;
     template <class Float> char* WriteWords(char* word, const Float* values, int count) const;
     KTBuffers* NewReadBuffer(int which);
     template <class Show> void ReadWords(KTBuffers* buffer, int64_t first, int64_t last, Show show);

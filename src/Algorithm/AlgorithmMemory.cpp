@@ -107,6 +107,15 @@ template <class Float> char* cALGORITHM::WriteWords(char* word, const Float* val
     return word;
 }
 
+char* cALGORITHM::WriteWords(char* word, const cmplx* values, int count) const {
+    for (int i = 0; i < count / 2; ++i) {
+        const float parts[] = {values[i].re, values[i].im};
+        word = WriteWords(word, parts, 2);
+    }
+    const float rest = 0; // an odd word belongs to no complex value
+    return WriteWords(word, &rest, count % 2);
+}
+
 template <class T> KTBuffers* cALGORITHM::NewStates(int first, const T* values, int count) {
     KTBuffers* buffer = NewBuffer(eStates, m_MemOperations.m_Write, 0, m_StatesOfs + first, count, 0);
     if (buffer) WriteWords(buffer->m_Data, values, count);
@@ -209,19 +218,8 @@ KTBuffers* cALGORITHM::InitExternalFromArray(int index, const float* values, int
 KTBuffers* cALGORITHM::InitExternalFromArray(int index, const double* values, int count) {
     return InitExternal(index, values, count);
 }
-
 KTBuffers* cALGORITHM::InitExternalFromArray(int index, const cmplx* values, int count) {
-    const sEXT_BUFF* external = GetExternalBuffer(size_t(index));
-    if (!external || external->m_Size <= 0) return nullptr;
-    const int size = std::clamp(count, 0, external->m_Size);
-    return NewExternal(*external, m_MemOperations.m_Write, size, [&](char* word) {
-        for (int i = 0; i < size / 2; ++i) {
-            const float parts[] = {values[i].re, values[i].im};
-            word = WriteWords(word, parts, 2);
-        }
-        const float rest = 0; // an odd word belongs to no complex value
-        WriteWords(word, &rest, size % 2);
-    });
+    return InitExternal(index, values, count);
 }
 
 KTBuffers* cALGORITHM::InitOneExternal(int index, double value) {

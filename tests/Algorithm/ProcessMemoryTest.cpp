@@ -103,6 +103,10 @@ TEST(ProcessMemory, ExternalsAreInitialisedInTheirMemories) {
     EXPECT_EQ(instance.host.Word<float>(eExternalX, 1), 1.5f);
     EXPECT_EQ(instance.host.Word<float>(eExternalY, 1), 1.5f);
     EXPECT_THAT(Places(instance.host), Each(std::pair(0, 8)));
+    const cmplx pairs[] = {{1, 2}, {3, 4}};
+    send(plugin.InitExternalFromArray(1, pairs, 3));
+    EXPECT_EQ(instance.host.Word<float>(eExternalX, 21), 2.0f);
+    EXPECT_EQ(instance.host.Word<float>(eExternalX, 22), 0.0f); // half a value is none
     send(plugin.InitOneExternal(1, 3));
     EXPECT_EQ(instance.host.Word<float>(eExternalX, 24), 3.0f);
     EXPECT_EQ(plugin.InitOneExternal(2, 3), nullptr);
