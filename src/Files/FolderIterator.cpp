@@ -212,9 +212,8 @@ void KCStFolderIterator::OrderItemsInFolder(std::vector<KCFixedString<255>>& nam
 }
 
 int KCStFolderIterator::ParseSettingsFile(KCStPath& file, std::vector<KCFixedString<255>>& names) {
-    const KCStFileRead reader(file);
     std::string content;
-    if (!reader.IsValid() || reader.ReadToStdString(content) != eNoErr) return eFMReadFailed;
+    if (KCStFileRead(file).ReadToStdString(content) != eNoErr) return eFMReadFailed;
     std::istringstream text(std::move(content));
     return ReadItemOrderFromIstream(text, names);
 }

@@ -276,8 +276,6 @@ int GetPathToBundleLinux64Folder(const KCStPath& bundle, KCStPath& out) {
     return NameFolder(GetPathToBundleLinux64Folder, bundle, out);
 }
 
-constexpr int kNotABundle = -2008;
-
 int GetPathToBundleMainExecutable(const KCStPath& bundle, KCStPath& out) {
     if (!IsExistingBundle(bundle)) return kNotABundle;
     const KCFixedString<255> name(bundle.GetBase(), ".dll");

@@ -16,7 +16,7 @@ namespace kvKelvoV13_1_0_186::FM {
 class KELVO_API KCStPath : public KUValidatable {
 public:
     KCStPath();
-    /// Relative texts are refused. With `normalize` an existing path gets the system's long form.
+    /// Relative texts are refused; with `normalize` also one too long to be kept whole, if it exists.
     explicit KCStPath(const char* text, bool normalize = false);
     /// `child` may hold several elements and "..".
     KCStPath(const KCStPath& parent, const char* child);

@@ -23,7 +23,7 @@ KELVO_API int CreatePathRefFromString(const char* text, KTPathType*& out, bool n
 KELVO_API int DisposePathRef(KTPathType*& path);
 KELVO_API bool IsValid(KTPathType* const path);
 
-/// The long form of an existing path, any other text as it is.
+/// The text as it is; eFMPathTooLong when it is longer than `out` and names something that exists.
 KELVO_API int NormalizePathString(const char* text, KCFixedString<1023>& out);
 /// Takes the prefixes "\\?\" and "//?/" off the front.
 KELVO_API int UnNormalizePathString(KCFixedString<1023>& text);
@@ -102,6 +102,8 @@ KELVO_API int GetPathToBundlePluginsFolder(KTPathType* const bundle, KTPathType*
 KELVO_API int GetPathToBundleLinux32Folder(KTPathType* const bundle, KTPathType*& out);
 KELVO_API int GetPathToBundleLinux64Folder(KTPathType* const bundle, KTPathType*& out);
 KELVO_API int GetPathToBundleDLLFolder(KTPathType* const bundle, KTPathType*& out);
+/// The code of whatever needs a bundle and is given something else.
+inline constexpr int kNotABundle = -2008;
 
 } // namespace FM
 } // namespace kvKelvoV13_1_0_186

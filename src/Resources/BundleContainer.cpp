@@ -1,5 +1,6 @@
 #include "Files/File.h"
 #include "Files/FolderIterator.h"
+#include "Files/PathRef.h"
 #include "Resources/Container.h"
 
 #include <yaml-cpp/yaml.h>
@@ -33,9 +34,8 @@ void AppendSorted(std::vector<KCFixedString<31>>& found, std::vector<KCFixedStri
 
 /// Words in pairs.
 template <typename Map> void ReadPairs(const FM::KCStPath& file, Map& map) {
-    const FM::KCStFileRead reader(file);
     std::string content;
-    if (!reader.IsValid() || reader.ReadToStdString(content) != eNoErr) return;
+    if (FM::KCStFileRead(file).ReadToStdString(content) != eNoErr) return;
     std::istringstream words(std::move(content));
     for (std::string key, value; words >> key >> value;) map[key.c_str()] = value.c_str();
 }
@@ -48,10 +48,9 @@ template <typename Map> void ReadSection(const YAML::Node& section, Map& map) {
 } // namespace
 
 KCResContainer_Bundle::KCResContainer_Bundle(const KCResContainerInfo& info) : KCResContainer_Base(info) {
-    constexpr int notABundle = -2008;
     const FM::KCStPath config(m_ResourcesPath, "resource_config.yaml");
     if (!FM::IsExistingBundle(m_BundlePath)) {
-        SetError(notABundle);
+        SetError(FM::kNotABundle);
     } else if (config.IsFile(false)) {
         ReadResourceConfig(config);
     } else {
@@ -61,9 +60,8 @@ KCResContainer_Bundle::KCResContainer_Bundle(const KCResContainerInfo& info) : K
 }
 
 void KCResContainer_Bundle::ReadResourceConfig(const FM::KCStPath& file) {
-    const FM::KCStFileRead reader(file);
     std::string text;
-    if (!reader.IsValid() || reader.ReadToStdString(text) != eNoErr) return;
+    if (FM::KCStFileRead(file).ReadToStdString(text) != eNoErr) return;
     try {
         const YAML::Node config = YAML::Load(text);
         ReadSection(config["Extensions"], m_Extensions);
