@@ -1,7 +1,7 @@
 #include "Versus.h"
 
+#include "Drawing/TextObject.h"
 #include "GraphicStream/Writer.h"
-#include "PluginView/TextObject.h"
 
 #include <cairo.h>
 

@@ -1,4 +1,4 @@
-#include "GraphicStream/DecodePNG.h"
+#include "Drawing/DecodePNG.h"
 #include "GraphicStream/GraphExtractor.h"
 #include "GraphicStream/ToSVG.h"
 #include "GraphicStream/ToYAML.h"

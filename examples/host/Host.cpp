@@ -7,8 +7,8 @@
 #include <Algorithm/PublicAlg.h>
 #include <Core/Bundle.h>
 #include <Core/System.h>
-#include <GraphicStream/Shapes.h>
-#include <GraphicStream/TextAndTexture.h>
+#include <Drawing/Shapes.h>
+#include <Drawing/TextAndTexture.h>
 #include <GraphicStream/ToSVG.h>
 #include <GraphicStream/Writer.h>
 #include <Resources/ResourceManager.h>

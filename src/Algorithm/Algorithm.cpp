@@ -2,16 +2,24 @@
 
 #include "Algorithm/KeyValueStore.h"
 #include "Algorithm/PluginCommunication.h"
+#include "Automation/AutomationManager.h"
 #include "Core/Random.h"
+#include "GUI/Frame/StandardGUI.h"
 #include "Resources/ResourceManager.h"
+#include "Scanner/PontelClient.h"
 
 #include <ctime>
 
 using namespace KPAPI_PROCESS_MEMORY;
 
 cALGORITHM::cALGORITHM(const KelvoComponentInfo& info, KTResContainerType*& container)
-    : RM::KCResContainerUser(container), m_ShellListener(*this), m_CD(info),
-      m_Values(std::make_unique<KCKeyValue>()) {
+    : KCAlgorithmMemory(*this), KCAlgorithmSetups(*this), KCAlgorithmGUIs(*this),
+      KCAlgorithmAutomation(*this), KCAlgorithmPresets(*this), KCAlgorithmPresetLists(*this),
+      KCAlgorithmBrowser(*this), RM::KCResContainerUser(container), m_ShellListener(*this), m_CD(info),
+      m_Values(std::make_unique<KCKeyValue>()),
+      m_Ponteleer(std::make_unique<Pontel::KCPontelClient>(Pontel::eLocalServer)),
+      m_KPSClient(std::make_unique<Pontel::KCPontelClient>(Pontel::ePluginServer1)),
+      m_KPSClientPython39(std::make_unique<Pontel::KCPontelClient>(Pontel::ePluginServer2)) {
     m_AlgLock.init();
     m_MeterManager.FinishCreate(this);
     ResetAllmembers();
@@ -25,6 +33,8 @@ cALGORITHM::cALGORITHM(const KelvoComponentInfo& info, KTResContainerType*& cont
 
 cALGORITHM::~cALGORITHM() {
     StopListening();
+    for (CStandardGUI_X* gui : m_RetiredGUIs) gui->ForgetAlg();
+    m_AutomationManager.reset(); // its controls sign off from the parameters
     if (m_LinkGroups) m_LinkGroups->ConnectListener(nullptr);
     m_LinkGroups.reset();
     FreeMetersBuffers();
@@ -93,6 +103,7 @@ int cALGORITHM::SetExecCallBack(KTExecCallBack callBack, int64_t refcon) {
 }
 
 int cALGORITHM::FinishCreate() {
+    StartRedisReporting();
     if (GetPluginValue_bool("NeedProcessThreadSafe", false)) m_ProcessLock.init();
     const bool hadParams = !m_Params.empty();
     int paramsError = PrepareParameterVec();
@@ -160,6 +171,7 @@ KTBuffers* cALGORITHM::UpdateAlg() {
 }
 
 void cALGORITHM::Dispose() {
+    StopRedisReporting();
     StopListening();
     DisposeSelf();
     m_VecLibSetup.Dispose();

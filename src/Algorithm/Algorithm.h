@@ -6,21 +6,29 @@
 // The host calls, in this order: constructor, SetExecCallBack, FinishCreate, InitInstanceData,
 // InitProcessCode, InitData, InitAlg; then UpdateAlg after changes, DoIdle from its idle timer, and the
 // settings and parameter operations; at the end Dispose and the destructor.
+//
+// The bases are a page each, for one question.
 
+#include "Algorithm/AlgorithmAutomation.h"
+#include "Algorithm/AlgorithmBrowser.h"
+#include "Algorithm/AlgorithmGUIs.h"
 #include "Algorithm/AlgorithmHooks.h"
 #include "Algorithm/AlgorithmListener.h"
+#include "Algorithm/AlgorithmMemory.h"
+#include "Algorithm/AlgorithmPresetLists.h"
+#include "Algorithm/AlgorithmPresets.h"
+#include "Algorithm/AlgorithmSetups.h"
 #include "Algorithm/MeterManager.h"
-#include "Algorithm/MusicInfo.h"
 #include "Algorithm/NativeProcess.h"
 #include "Algorithm/Neighbours.h"
 #include "Algorithm/ProcessCodeManager.h"
-#include "Algorithm/ProcessMemory.h"
+#include "Components/ComponentInfo.h"
 #include "Core/Threads.h"
+#include "DSP/MusicInfo.h"
 #include "Params/LinkGroups.h"
 #include "Params/Param.h"
-#include "PluginView/MenuCustomization.h"
+#include "PluginView/Menus/MenuCustomization.h"
 #include "Resources/ResUser.h"
-#include "Scanner/ComponentInfo.h"
 
 #include <atomic>
 #include <functional>
@@ -34,7 +42,11 @@
 namespace kvKelvoV13_1_0_186 {
 
 class KCKeyValue;
+class KCPluginRedisReporter;
 class KCResKey;
+namespace Pontel {
+class KCPontelClient;
+}
 
 /// Parameters that one element of the description made: Name_0, Name_1 and so on.
 struct KSParamArrayInfo {
@@ -45,7 +57,14 @@ struct KSParamArrayInfo {
 
 } // namespace kvKelvoV13_1_0_186
 
-class KELVO_API cALGORITHM : public KCAlgorithmHooks,
+class KELVO_API cALGORITHM : public KCAlgorithmHooks,       // What may a plug-in add or change?
+                             public KCAlgorithmMemory,      // What does the process code work with?
+                             public KCAlgorithmSetups,      // Which of the two settings is heard?
+                             public KCAlgorithmGUIs,        // Which windows does it have?
+                             public KCAlgorithmAutomation,  // Who follows and turns the parameters?
+                             public KCAlgorithmPresets,     // What goes into presets and out of them?
+                             public KCAlgorithmPresetLists, // How do presets stand in the browser?
+                             public KCAlgorithmBrowser,     // What does the browser ask for?
                              public RM::KCResContainerUser,
                              public KCMeterManager::Listener,
                              public KCLinkGroups::Listener {
@@ -89,6 +108,10 @@ public:
     int SetAutoCallBack(KTExecCallBack, int64_t refcon);
     /// Not owned; attached before FinishCreate, null: nothing is reported.
     void SetRuntimeReporter(KIRuntimeReporter* reporter) { m_Reporter = reporter; }
+    /// Tells it, when it is usable.
+    template <class T> void Report(const char* key, T value) {
+        if (m_Reporter && m_Reporter->IsUsable()) m_Reporter->Report(key, value);
+    }
 
     static bool DecideIsNativeFromComponentType(KCFourCC);
     static bool DecideIsTovrinFromComponentType(KCFourCC);
@@ -106,8 +129,6 @@ public:
     int GetAlgNameOfLength(size_t length, KCFixedStringBase& text) const;
     KCFourCC GetAlgType() const { return m_AlgType; }
     KCFourCC GetAlgSubType() const;
-    virtual const std::vector<KCFourCC>& GetPresetCompatibleTypes() const { return m_PresetCompatibleTypes; }
-    const std::vector<KCFourCC>& GetPresetCompatibleSubComps() const { return m_PresetCompatibleSubComps; }
     int16_t GetPresetResourceNumber() const { return m_PresetResourceNumber; }
     uint32_t GetOptimalRefreshRate() const { return m_OptimalRefreshRate; }
     EUndoTypes GetUndoType() const { return m_UndoType; }
@@ -115,103 +136,7 @@ public:
     uint64_t GetUndoLevel() const { return m_UndoLevel; }
     void SetUndoLevel(uint64_t level) { m_UndoLevel = level; }
 
-    // ---- Buffers for the process code (AlgorithmBuffers.cpp) ----
-
-    KTBuffers* NewBuffer(int memorySpace, int memoryOperation, int coefficientFlag, int offset, int size,
-                         int64_t externalReference);
-    KTBuffers* NewBuffer(int memorySpace, int memoryOperation, int coefficientFlag,
-                         const ProcessMemory::sEXT_BUFF* external);
-    /// The joined chain; null when the host fails.
-    KTBuffers* ChainBufs(KTBuffers* first, KTBuffers* second);
-    void BreakChainAtLastBuffer();
-    int SendBuffers(KTBuffers* chain, int operation);
-    int SendAndFreeBuffers(KTBuffers*& chain, int operation, bool send);
-    int FreeBuffers(KTBuffers*& chain);
-    /// Writes integers in pieces of `chunk` words, each done before the next one begins.
-    int SendFreeAndSplitIntoSmallBuffers(int memorySpace, int count, ProcessMemory::sEXT_BUFF* external,
-                                         int* values, unsigned sleepMs, int chunk);
-    virtual KTBuffers* UpdateDSPCoefs(bool send);
-    int GetProcessMemoryRequest(ProcessMemory::KSProcessMemoryRequest*);
-    int GetDSPWordSize() const { return m_DSPWordSize; }
-    int SetDSPWordSize(int size) { return std::exchange(m_DSPWordSize, size); }
-    void SetMemOperationEnums();
-    int getToWRITE() const { return m_MemOperations.m_Write; }
-    int CallProcessSideAlloc() { return CallProcessSideAllocSelf(); }
-    bool GetProcessActive() const { return m_ProcessActive; }
-    void SetProcessActive(bool active);
-
-    // ---- Coefficients, states, externals, ports (AlgorithmMemory.cpp) ----
-
-    int GetCoefsNum() const { return int(m_DSPReqRes.m_Coefs); }
-    int GetStatesNum() const { return int(m_DSPReqRes.m_States); }
-    int GetCodeNum() const { return int(m_DSPReqRes.m_ProgramWords); }
-    int GetCoefsSize() const { return GetCoefsNum() * m_DSPWordSize; }
-    int GetStatesSize() const { return GetStatesNum() * m_DSPWordSize; }
-    int GetCodeSize() const { return GetCodeNum() * m_DSPWordSize; }
-    int GetCoefsOfs() const { return m_CoefsOfs; }
-    int GetStatesOfs() const { return m_StatesOfs; }
-    int GetCodeOfs() const { return m_CodeOfs; }
-    int GetIdleCodeOfs() const { return m_IdleCodeOfs; }
-    void SetCoefsOfs(int offset) { m_CoefsOfs = offset; }
-    void SetStatesOfs(int offset) { m_StatesOfs = offset; }
-    void SetCodeOfs(int offset) { m_CodeOfs = offset; }
-    void SetIdleCodeOfs(int offset) { m_IdleCodeOfs = offset; }
-    virtual int Locate(KPAPI_1::LocateInfo*, int*, int*);
-    int16_t GetCodeResID() const;
-    int16_t GetIdleCodeResID() const { return int16_t(m_DSPReqRes.m_IdleCodeResID); }
-    int GetIdleCodeNum() const { return int(m_DSPReqRes.m_IdleProgramWords); }
-    int GetCycleCount() const { return m_DSPReqRes.m_Cycles; }
-    int32_t* GetDisableHostInterruptPtr() { return &m_DisableHostInterrupt; }
-    int32_t* GetEnableHostInterruptPtr() { return &m_EnableHostInterrupt; }
-    void SetDisableHostInterrupt(int value) { m_DisableHostInterrupt = value; }
-    void SetEnableHostInterrupt(int value) { m_EnableHostInterrupt = value; }
-    void VerifyCompCoefs(int value) { m_VerifyCompCoefs = value; }
-
-    /// Setup 0 or 1; the index below the number of coefficients.
-    char* GetPointerToCoef(int setup, int index);
-    char* GetPointerToBypassCoef(int setup, int index);
-    /// In the active setup's bypass image while bypassed, else in its coefficients.
-    char* GetPointerToCoefWithBypass(int setup, int index);
-    void ConvertFracToCoefs(double value, int index);
-    void ConvertFixToCoefs(int value, int index);
-    void ConvertIntToCoefs(int value, int index);
-    void ConvertDFracToCoefs(double value, int index);
-    void ConvertFracToCoefsWithBypass(double value, int index);
-    void ConvertFixToCoefsWithBypass(int value, int index);
-    void ConvertIntToCoefsWithBypass(int value, int index);
-    void ConvertDFracToCoefsWithBypass(double value, int index);
-    KTBuffers* PrepareCoefBuffer(int index, int count, char* source, bool make);
-    KTBuffers* PrepareCoefBufferWithBypass(int index, int count, bool make);
-
-    KTBuffers* PrepareStatesBuffer(int memoryOperation, int index, int count);
-    KTBuffers* PrepareStatesReadBuffer(int index, int count);
-    KTBuffers* PrepareStatesWriteBuffer(int index, int count);
-    KTBuffers* PrepareStatesReadWriteBuffer(int index, int count);
-    void InitOneState(int index, int value);
-    void InitOneState(int index, float value);
-    void InitStatesBuffer(int first, int* values, int count);
-    void InitStatesBuffer(int first, double* values, int count);
-    bool GetInitialStates(char* states) { return GetInitialStatesSelf(states); }
-
-    size_t GetExternalBuffersNum() const { return m_DSPReqRes.m_Externals.size(); }
-    /// Null for a number out of range, a negative one too.
-    ProcessMemory::sEXT_BUFF* GetExternalBuffer(size_t index);
-    int GetExternalBuffersInfo(std::vector<ProcessMemory::sEXT_BUFF>* out);
-    int SetExtBuffInfo(std::vector<ProcessMemory::sEXT_BUFF>* in);
-    int GetExtAccessCount() const;
-    int GetExternalMemoryName(int index, KCFixedStringBase& name);
-    KTBuffers* PrepareExtBuffer(ProcessMemory::sEXT_BUFF*, int memoryOperation, int offset, int count);
-    KTBuffers* PrepareExtReadBuffer(ProcessMemory::sEXT_BUFF*, int offset, int count);
-    KTBuffers* PrepareExtWriteBuffer(ProcessMemory::sEXT_BUFF*, int offset, int count);
-    KTBuffers* PrepareExtReadWriteBuffer(ProcessMemory::sEXT_BUFF*, int offset, int count);
-    KTBuffers* InitExternalFromArray(int index, const int* values, int count);
-    KTBuffers* InitExternalFromArray(int index, const float* values, int count);
-    KTBuffers* InitExternalFromArray(int index, const double* values, int count);
-    /// Complex words: the count is that of the floats.
-    KTBuffers* InitExternalFromArray(int index, const cmplx* values, int count);
-    KTBuffers* InitOneExternal(int index, double value);
-    KTBuffers* InitOneExternalByPtr(ProcessMemory::sEXT_BUFF*, double value);
-    bool IsSharedExternalInitialized(size_t index);
+    // ---- Ports, stems and the side chain (AlgorithmPorts.cpp) ----
 
     int GetNumInputs() const { return int(m_DSPReqRes.m_TotalInputs); }
     int GetNumOutputs() const { return int(m_DSPReqRes.m_Outputs); }
@@ -237,16 +162,13 @@ public:
     float GetMaxOutInRatio() const { return m_MaxOutInRatio; }
     float GetMinOutInRatio() const { return m_MinOutInRatio; }
 
-    void SetNoiseRatio(double ratio);
-    virtual KTBuffers* ResetAudioBuffers();
-    void SetTimeCodeData(sKelvoTimeCodeType&);
-    void GetTimeCodeData(sKelvoTimeCodeType&) const;
-    void SetTrimModeRatio(double ratio) { SetTrimModeRatioSelf(ratio); }
-    int MidiProcessInput(kvMIDI::KelvoMidiEvent&);
-
     // ---- Process code (AlgorithmProcessCode.cpp) ----
 
     CProcessCodeManager& GetProcessCodeManager() { return m_ProcessCodeManager; }
+    int CallProcessSideAlloc() { return CallProcessSideAllocSelf(); }
+    bool GetProcessActive() const { return m_ProcessActive; }
+    void SetProcessActive(bool active);
+    bool GetInitialStates(char* states) { return GetInitialStatesSelf(states); }
     int GetDSPReqRes(ProcessMemory::SDSPReqRes* out);
     void AdjustProcessCodeDescriptions();
     int GetProcessCodeManagerMemObj(Utils::KCStMemObj& out);
@@ -308,6 +230,21 @@ public:
     int ReceiveMessage(char* data, const KCFourCC& messageType, bool lockAlg);
     int ReceiveMessageWithLockAlg(char* data, const KCFourCC& messageType);
     int DisplayMessage(const char* text) { return DisplayMessageSelf(text); }
+
+    // ---- Commands, the Redis server and local servers (AlgorithmServices.cpp) ----
+
+    /// A command as a YAML text. The output may be null.
+    virtual int TextCommand(const char* command, Utils::KCStMemObj* output);
+    /// Makes it the runtime reporter, too. Attached before FinishCreate, and there until Dispose has run.
+    void SetRedisReporter(KCPluginRedisReporter* reporter);
+    /// Null: there is none.
+    KCPluginRedisReporter* GetRedisReporter() const { return m_RedisReporter; }
+    virtual void StartRedisReporting();
+    virtual void StopRedisReporting();
+    /// The client of the local server that searches presets, and those of the two plug-in servers.
+    Pontel::KCPontelClient& GetPonteleer() const { return *m_Ponteleer; }
+    Pontel::KCPontelClient& GetKPSClient() const { return *m_KPSClient; }
+    Pontel::KCPontelClient& GetKPSClientPython39() const { return *m_KPSClientPython39; }
 
     // ---- Parameters (AlgorithmParams.cpp). An operation that takes a parameter's number expects a valid one
     // unless it says otherwise. Chains that come back are the caller's to send and free. ----
@@ -371,11 +308,6 @@ public:
     virtual double OffsetToNextDifferentStateContinuous(size_t id, double direction);
     virtual int GetPluginInfo_GetNextToggleState(size_t id, int& state);
 
-    /// What automation hears of a parameter. Nobody listens here; whoever does overrides them.
-    virtual void Touch(size_t) {}
-    virtual void NotifyParamValue(size_t) {}
-    virtual void Release(size_t) {}
-
     // ---- Linked parameters (AlgorithmLinks.cpp); without link groups they do nothing ----
 
     KCLinkGroups* GetLinkGroupsObject() const { return m_LinkGroups.get(); }
@@ -402,6 +334,7 @@ public:
     virtual double ReadVU(int offset, short reset, double resetValue);
     virtual void RequestRefreshMetersBuffers() { m_RefreshMetersBuffers = true; }
     void RefreshMetersBuffers();
+    void BreakChainAtLastBuffer();
     virtual void ResetPeak(unsigned index);
     virtual void ResetAllPeak();
     virtual void ResetAllClip();
@@ -430,6 +363,12 @@ public:
     void ClearUpdateAlgRequired() { m_UpdateAlgRequired = false; }
     bool DoPartialUpdateAfterBypass() const { return m_BypassChanged && !m_UpdateAlgRequired; }
     int SetMute(bool mute);
+    void SetNoiseRatio(double ratio);
+    virtual KTBuffers* ResetAudioBuffers();
+    void SetTimeCodeData(sKelvoTimeCodeType&);
+    void GetTimeCodeData(sKelvoTimeCodeType&) const;
+    void SetTrimModeRatio(double ratio) { SetTrimModeRatioSelf(ratio); }
+    int MidiProcessInput(kvMIDI::KelvoMidiEvent&);
     int SetDelay(int delay);
     int GetThroughDelay() const { return m_ThroughDelay; }
     int GetTailLength() const { return m_TailLength; }
@@ -470,14 +409,6 @@ public:
     KCFixedString<1023> GetPathFromUser();
     int get_rnd_seed(bool perInstance);
 
-    // ---- Setups ----
-
-    EPluginSetup GetActiveSetup() const { return m_ActiveSetup; }
-    EPluginSetup GetPassiveSetup() const { return EPluginSetup(1 - m_ActiveSetup); }
-    /// -1: the active setup.
-    KCFixedString<127>& GetSetupName(EPluginSetup setup = eSetupActive) { return m_SetupNames[Setup(setup)]; }
-    void SetSetupName(const KCFixedStringBase& name, EPluginSetup setup = eSetupActive);
-
 protected:
     void ResetAllmembers();
 
@@ -491,8 +422,6 @@ protected:
 
     virtual KTBuffers* UpdateParamFromTextSelf(size_t id, const KCFixedStringBase& text,
                                                ETranslateTextRetType& result);
-    KTBuffers* SetSingleStateFloat(int stateIndex, double value);
-    KTBuffers* SetSingleStateInt(int stateIndex, int value);
     void SetRealWorldAndUpdateAndNotifyAutomation(size_t id, double realWorld, EPluginSetup);
 
     int PrepareParameterVec();
@@ -517,34 +446,19 @@ protected:
     virtual KCLinkGroups* InstantiateSpecificLinkGroupSelf();
     void ReCreateLinkGroupsInstance();
 
-    /// Tells the reporter, when there is a usable one.
-    template <class T> void Report(const char* key, T value) {
-        if (m_Reporter && m_Reporter->IsUsable()) m_Reporter->Report(key, value);
-    }
-
 private:
+    // The pages reach each other's protected members through the whole.
+    friend KCAlgorithmAutomation;
+    friend KCAlgorithmBrowser;
+    friend KCAlgorithmGUIs;
+    friend KCAlgorithmMemory;
+    friend KCAlgorithmPresetLists;
+    friend KCAlgorithmPresets;
+    friend KCAlgorithmSetups;
+
     /// The answer to a parameter's number or an argument that doesn't exist.
     static constexpr int kOutOfRange = -18001;
 
-    /// How the host is to treat a buffer.
-    struct KSMemOperations {
-        int32_t m_Base = 0, m_Write = 0, m_Read = 0, m_ReadWrite = 0, m_Fill = 0;
-    };
-
-    int CallHost(int operation, void* a = nullptr, void* b = nullptr, void* c = nullptr) const {
-        return m_ExecCallBack ? m_ExecCallBack(operation, m_ExecRefcon, a, b, c) : -1;
-    }
-    EPluginSetup Setup(EPluginSetup setup) const { return setup < 0 ? m_ActiveSetup : setup; }
-    int SendAndFree(KTBuffers* chain);
-    void CopyFromImages(KTBuffers*, const char* source) const;
-    char* FindWord(std::vector<char>& image, int index) const;
-    /// The active setup's.
-    std::vector<char>& GetCoefImage(bool withBypass);
-    template <class T> void WriteCoef(int (*toWord)(T, char*), T value, int index, bool withBypass);
-    KTBuffers* NewCoefBuffer(int index, int count, const char* source, bool make);
-    char* WriteWords(char* word, const int* values, int count) const;
-    char* WriteWords(char* word, const cmplx* values, int count) const;
-    template <class Float> char* WriteWords(char* word, const Float* values, int count) const;
     KTBuffers* NewReadBuffer(int which);
     template <class Show> void ReadWords(KTBuffers* buffer, int64_t first, int64_t last, Show show);
     /// Code on this machine reads the coefficients where they were written.
@@ -554,10 +468,6 @@ private:
     char* WriteResetValues(char* word, const KCMeterManager::sMeter* run, unsigned count) const;
     template <class T, class ToWord, class FromWord>
     T ReadState(int offset, bool reset, T resetValue, ToWord, FromWord);
-    template <class T> KTBuffers* NewStates(int first, const T* values, int count);
-    template <class T> KTBuffers* InitExternal(int index, const T* values, int count);
-    template <class Write>
-    KTBuffers* NewExternal(const ProcessMemory::sEXT_BUFF&, int memoryOperation, int size, Write);
     void Init_Key_Values();
     void CreateLinkGroupsInstance();
     /// Returns when no message is being delivered to this instance any more.
@@ -573,28 +483,18 @@ private:
 
     std::vector<KCFixedString<31>> m_SkinNames;
     double m_NoiseRatio = 1.0;
-    KCFixedString<127> m_SetupNames[2];
 
-    // The process memory and the host
-    int32_t m_CodeOfs = 0, m_IdleCodeOfs = 0, m_CoefsOfs = 0, m_StatesOfs = 0;
-    int32_t m_EnableHostInterrupt = 0, m_DisableHostInterrupt = 0;
-    int32_t m_VerifyCompCoefs = 0;
+    // The host
     int32_t m_InputStem = 0, m_OutputStem = 0, m_SidechainStem = 0;
-    int32_t m_DSPWordSize = 0; ///< in bytes
-    KTExecCallBack m_ExecCallBack = nullptr;
-    int64_t m_ExecRefcon = 0;
     KTExecCallBack m_AutoCallBack = nullptr;
     int64_t m_AutoRefcon = 0;
     int32_t m_SideChainChannel = 0;
-    TRelaxed<bool> m_ProcessActive = false; ///< meters are read on a thread of the host
     bool m_ResizeInProgress = false;
-    KCFourCC m_DSPType;
     int32_t m_SampleRate = 44100;
     int32_t m_ThroughDelay = 0;
     int32_t m_TailLength = 0;
     bool m_Bypass = false;
     int16_t m_ParamXMLResID = 1000;
-    EPluginSetup m_ActiveSetup{};
     float m_MaxOutInRatio = 1, m_MinOutInRatio = 1;
     bool m_HasStemSupport = true;
     bool m_HasPreScan = false;
@@ -616,7 +516,6 @@ private:
     /// The host's and the plug-in's; set up only when the description asks for it.
     kvThread::ThreadMutexInited m_ProcessLock;
     kvThread::ThreadMutexInited m_AlgLock;
-    KSMemOperations m_MemOperations;
     int8_t m_SideChainActive = -1; ///< -1: not known yet
     bool m_InstanceDataInitialised = false;
     bool m_BypassChanged = false;
@@ -625,9 +524,7 @@ private:
 
     KCMusicInfo m_MusicInfo;
     std::vector<sIO_PORT> m_InputPorts, m_OutputPorts;
-    std::vector<char> m_CoefImages[2], m_BypassCoefImages[2]; ///< per setup, in the host's words
     KCFourCC m_AlgType;
-    std::vector<KCFourCC> m_PresetCompatibleTypes, m_PresetCompatibleSubComps;
     /// Never moves once the list is read: display functions keep addresses of parameters.
     std::vector<sCONTROL_PARAM> m_Params;
     std::map<KCFixedString<127>, KSParamArrayInfo> m_ParamArrays;
@@ -637,7 +534,6 @@ private:
     KTExtensionClasses m_ExtensionClasses;
 
     CProcessCodeManager m_ProcessCodeManager;
-    ProcessMemory::SDSPReqRes m_DSPReqRes;
     bool m_IsNative = false, m_IsTovrin = false, m_IsChildVariation = false;
     bool m_ShowMode = false;
 
@@ -651,14 +547,15 @@ private:
     std::atomic<bool> m_RefreshMetersBuffers = false;
 
     int16_t m_PresetResourceNumber = 1000;
-    ProcessMemory::KSValueConverters m_Converters;
     KelvoComponentInfo m_CD;
     PluginViewManager::KCMenuCreationOptions m_MenuCustomization;
     uint32_t m_OptimalRefreshRate = 80;
 
     KIRuntimeReporter* m_Reporter = nullptr;
+    KCPluginRedisReporter* m_RedisReporter = nullptr;
     KIExportItems* m_ExportItems = nullptr;
     const std::unique_ptr<KCKeyValue> m_Values;
+    const std::unique_ptr<Pontel::KCPontelClient> m_Ponteleer, m_KPSClient, m_KPSClientPython39;
     KCFixedString<1023> m_DataFolderPath; ///< the whole of what the value store may cut
     uint64_t m_NumDoIdleCalls = 0, m_NumUpdateAlgCalls = 0, m_NumInitDataCalls = 0;
 };

@@ -7,8 +7,8 @@
 using namespace KPAPI_PROCESS_MEMORY;
 using namespace ProcessMemory;
 
-KTBuffers* cALGORITHM::NewBuffer(int memorySpace, int memoryOperation, int coefficientFlag, int offset,
-                                 int size, int64_t externalReference) {
+KTBuffers* KCAlgorithmMemory::NewBuffer(int memorySpace, int memoryOperation, int coefficientFlag, int offset,
+                                        int size, int64_t externalReference) {
     BUFFER_HEADER request;
     request.m_MemorySpace = memorySpace;
     request.m_MemoryOperation = memoryOperation;
@@ -21,35 +21,34 @@ KTBuffers* cALGORITHM::NewBuffer(int memorySpace, int memoryOperation, int coeff
     return CallHost(eHostAllocate, &request, nullptr, &buffer) == 0 ? buffer : nullptr;
 }
 
-KTBuffers* cALGORITHM::NewBuffer(int memorySpace, int memoryOperation, int coefficientFlag,
-                                 const sEXT_BUFF* external) {
+KTBuffers* KCAlgorithmMemory::NewBuffer(int memorySpace, int memoryOperation, int coefficientFlag,
+                                        const sEXT_BUFF* external) {
     return NewBuffer(memorySpace, memoryOperation, coefficientFlag, external->m_Offset, external->m_Size,
                      external->m_Reference);
 }
 
-KTBuffers* cALGORITHM::ChainBufs(KTBuffers* first, KTBuffers* second) {
+KTBuffers* KCAlgorithmMemory::ChainBufs(KTBuffers* first, KTBuffers* second) {
     BUFFER_HEADER* chain = nullptr;
     return CallHost(eHostChain, first, second, &chain) == 0 ? chain : nullptr;
 }
 
-void cALGORITHM::BreakChainAtLastBuffer() {
-    if (m_LastMeterBuffer) m_LastMeterBuffer->m_Next = nullptr;
-}
-
-int cALGORITHM::SendBuffers(KTBuffers* chain, int operation) {
+int KCAlgorithmMemory::SendBuffers(KTBuffers* chain, int operation) {
     return chain ? CallHost(operation, chain) : 0;
 }
 
-int cALGORITHM::SendAndFreeBuffers(KTBuffers*& chain, int operation, bool send) {
+int KCAlgorithmMemory::SendAndFreeBuffers(KTBuffers*& chain, int operation, bool send) {
     if (!chain) return 0;
     if (send) CallHost(operation, chain);
     return FreeBuffers(chain);
 }
 
-int cALGORITHM::FreeBuffers(KTBuffers*& chain) { return CallHost(eHostFree, std::exchange(chain, nullptr)); }
+int KCAlgorithmMemory::SendAndFree(KTBuffers* chain) { return SendAndFreeBuffers(chain, eHostExecute, true); }
+int KCAlgorithmMemory::FreeBuffers(KTBuffers*& chain) {
+    return CallHost(eHostFree, std::exchange(chain, nullptr));
+}
 
-int cALGORITHM::SendFreeAndSplitIntoSmallBuffers(int memorySpace, int count, sEXT_BUFF* external, int* values,
-                                                 unsigned sleepMs, int chunk) {
+int KCAlgorithmMemory::SendFreeAndSplitIntoSmallBuffers(int memorySpace, int count, sEXT_BUFF* external,
+                                                        int* values, unsigned sleepMs, int chunk) {
     if (count < 1) return 0;
     if (chunk < 1 || !external) return -1;
     int result = 0;
@@ -60,32 +59,17 @@ int cALGORITHM::SendFreeAndSplitIntoSmallBuffers(int memorySpace, int count, sEX
         const bool isFilled = buffer && WriteWords(buffer->m_Data, values + done, size);
         if (!isFilled) result = -1;
         SendAndFreeBuffers(buffer, eHostExecuteNow, isFilled);
-        if (m_IsTovrin && sleepMs) kvThread::sleep_milliseconds(sleepMs);
+        if (m_Alg.m_IsTovrin && sleepMs) kvThread::sleep_milliseconds(sleepMs);
     }
     return result;
 }
 
-/// Fills a buffer from one of the instance's images. The counts can change after the images were sized: what
-/// the image doesn't hold is zero.
-void cALGORITHM::CopyFromImages(KTBuffers* buffer, const char* source) const {
-    const size_t wanted = size_t(std::max(buffer->m_Size, 0)) * size_t(m_DSPWordSize);
-    size_t held = source ? wanted : 0;
-    for (const auto* image :
-         {&m_CoefImages[0], &m_CoefImages[1], &m_BypassCoefImages[0], &m_BypassCoefImages[1]}) {
-        const char* const end = image->data() + image->size();
-        if (source < image->data() || source > end) continue;
-        held = std::min(wanted, size_t(end - source));
-        if (source != end) break; // else another image may begin right there
-    }
-    std::fill_n(std::copy_n(source, held, buffer->m_Data), wanted - held, char{});
-}
-
-KTBuffers* cALGORITHM::UpdateDSPCoefs(bool send) {
-    KTBuffers* chain = UpdateAlg();
+KTBuffers* KCAlgorithmMemory::UpdateDSPCoefs(bool send) {
+    KTBuffers* chain = m_Alg.UpdateAlg();
     if (!chain) {
         chain = NewBuffer(eCoefficients, m_MemOperations.m_Write, 1, m_CoefsOfs, GetCoefsNum(), 0);
         if (chain) {
-            if (m_Bypass) SetBypassCoefsSelf();
+            if (m_Alg.m_Bypass) m_Alg.SetBypassCoefsSelf();
             if (chain->m_Data) CopyFromImages(chain, GetCoefImage(true).data());
         }
     }
@@ -93,7 +77,7 @@ KTBuffers* cALGORITHM::UpdateDSPCoefs(bool send) {
     return chain;
 }
 
-int cALGORITHM::GetProcessMemoryRequest(KSProcessMemoryRequest* request) {
+int KCAlgorithmMemory::GetProcessMemoryRequest(KSProcessMemoryRequest* request) {
     request->m_NumCoefs = GetCoefsNum();
     request->m_NumStates = GetStatesNum();
     request->m_Externals = m_DSPReqRes.m_Externals;
@@ -101,14 +85,7 @@ int cALGORITHM::GetProcessMemoryRequest(KSProcessMemoryRequest* request) {
     return 0;
 }
 
-void cALGORITHM::SetMemOperationEnums() {
+void KCAlgorithmMemory::SetMemOperationEnums() {
     const int32_t base = m_MemOperations.m_Base;
     m_MemOperations = {base, base, base + 1, base + 2, base + 4};
-}
-
-void cALGORITHM::SetProcessActive(bool active) {
-    SetProcessActiveSelf(active);
-    m_ProcessActive = active;
-    m_MeterManager.ResetAllValue();
-    Report("isProcessActive", active);
 }

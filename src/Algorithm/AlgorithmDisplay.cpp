@@ -1,6 +1,6 @@
 #include "Algorithm/Algorithm.h"
 
-#include "GraphicStream/GraphData.h"
+#include "Drawing/GraphData.h"
 
 int cALGORITHM::DoIdle(short level) {
     ++m_NumDoIdleCalls;

@@ -1,8 +1,8 @@
 #include "Algorithm/Algorithm.h"
 
-#include "GraphicStream/LineStrips.h"
-#include "GraphicStream/Shapes.h"
-#include "GraphicStream/TextAndTexture.h"
+#include "Drawing/LineStrips.h"
+#include "Drawing/Shapes.h"
+#include "Drawing/TextAndTexture.h"
 #include "Params/Meters.h"
 #include "Params/ParamExtensions.h"
 

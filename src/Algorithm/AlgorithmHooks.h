@@ -64,8 +64,6 @@ struct ValidationResult {
     enum Type : int { eNoOpinion = -1, eNotValid = 0, eValid = 1 };
 };
 
-using KTBuffers = KPAPI_PROCESS_MEMORY::BUFFER_HEADER; ///< a chain; null: nothing to send
-
 } // namespace kvKelvoV13_1_0_186
 
 class KELVO_API KCAlgorithmHooks : public CXMLable {
@@ -118,6 +116,12 @@ public:
     virtual int HandleRedisTextCommandForChainer(const YAML::Node&, Utils::KCStMemObj*) { return 0; }
     /// The parameter whose graph is the EQ curve; all bits set: none.
     virtual size_t GetEqGraphParam() { return size_t(-1); }
+
+    /// Called by the GUI: when it has read its description, and when it is finished.
+    virtual int InitDefaultGUISelf(CStandardGUI_X*) { return 0; }
+    virtual int DefaultGUIFinishCreateSelf(CStandardGUI_X*) { return 0; }
+    /// Called by controls, before a gesture changes the parameter.
+    virtual bool ShouldSendTouch_Self(size_t, bool) const { return true; }
 
     virtual int GetPluginInfo_bool(unsigned, bool&, int64_t) { return -25; }
     virtual int GetPluginInfo_double(unsigned, double&, int64_t) { return -25; }
@@ -213,7 +217,6 @@ protected:
         return ValidationResult::eNoOpinion;
     }
     virtual KTBuffers* DragParamSelf(size_t, double) { return nullptr; }
-    virtual bool ShouldSendTouch_Self(size_t, bool) const { return true; }
     virtual void AddSpecificLinkFuncs() {}
     virtual int PrepareMouseDeltaFunctionsMapSelf(KTMouseDeltaFunctions&) { return 0; }
     virtual int PrepareScaleFunctionsMapSelf(KTScaleFunctions&) { return 0; }
@@ -259,8 +262,6 @@ protected:
     virtual void ActivatePluginSpecificToolBarSelf(const KCFixedStringBase&) {}
     virtual void FillMenuItemInfoSelf(size_t, PluginViewManager::KCMenuItemInfo&) {}
     virtual void HandleWithSelectionMenuToAlgSelf(size_t, int) {}
-    virtual int DefaultGUIFinishCreateSelf(CStandardGUI_X*) { return 0; }
-    virtual int InitDefaultGUISelf(CStandardGUI_X*) { return 0; }
     virtual int DestroyDefaultGUISelf(CStandardGUI_X*) { return 0; }
     virtual int DisplayMessageSelf(const char*) { return 0; }
     virtual int ReceiveMessageSelf(char* /*data*/, KCFourCC) { return 0; }

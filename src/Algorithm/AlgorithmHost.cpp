@@ -57,6 +57,30 @@ int cALGORITHM::SetMute(bool mute) {
     return result;
 }
 
+void cALGORITHM::SetNoiseRatio(double ratio) {
+    if (ratio == m_NoiseRatio) return;
+    m_NoiseRatio = ratio;
+    SendAndFree(SetNoiseRatioSelf(true));
+}
+
+KTBuffers* cALGORITHM::ResetAudioBuffers() {
+    const KCAlgorithmLocker lock(*this);
+    KTBuffers* chain = InitAlgSelf(true);
+    SendAndFreeBuffers(chain, eHostExecuteNow, true);
+    return nullptr;
+}
+
+void cALGORITHM::SetTimeCodeData(sKelvoTimeCodeType& timeCode) {
+    m_TimeCode = timeCode;
+    SetTimeCodeDataSelf(m_TimeCode);
+}
+void cALGORITHM::GetTimeCodeData(sKelvoTimeCodeType& timeCode) const { timeCode = m_TimeCode; }
+
+int cALGORITHM::MidiProcessInput(kvMIDI::KelvoMidiEvent& event) {
+    bool passOn = true;
+    return MidiProcessInputSelf(event, passOn);
+}
+
 int cALGORITHM::SetDelay(int delay) { return SendAndFree(SetDelaySelf(delay)); }
 
 int cALGORITHM::GetDelayInfo(KCDelayInfo& info) const {
@@ -97,13 +121,6 @@ void cALGORITHM::SetMusicInfo(const KCMusicInfo& info) {
 int cALGORITHM::SetShowMode(bool on) {
     m_ShowMode = on;
     return SetShowMode_Self();
-}
-
-void cALGORITHM::SetSetupName(const KCFixedStringBase& name, EPluginSetup setup) {
-    const KCAlgorithmLocker lock(*this);
-    setup = Setup(setup);
-    m_SetupNames[setup] = name;
-    Broadcaster()->SetupTitleChanged(setup, m_SetupNames[setup]);
 }
 
 void cALGORITHM::SetDefaultSkin(const char* name) { m_DefaultSkin = name; }

@@ -161,6 +161,10 @@ void cALGORITHM::ReadMetersReceive(KTMeters& meters) {
         if (!HasOffset(idle)) ReceiveMeterValue(idle, 0);
 }
 
+void cALGORITHM::BreakChainAtLastBuffer() {
+    if (m_LastMeterBuffer) m_LastMeterBuffer->m_Next = nullptr;
+}
+
 void cALGORITHM::RefreshMetersBuffers() {
     if (m_RefreshMetersBuffers.exchange(false, std::memory_order_relaxed)) FreeMetersBuffers();
 }

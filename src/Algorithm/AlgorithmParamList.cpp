@@ -1,9 +1,9 @@
 #include "Algorithm/Algorithm.h"
 
+#include "Components/ComponentFilter.h"
 #include "Params/ParamXML.h"
 #include "Presets/PresetData.h"
 #include "Presets/PresetInfo.h"
-#include "Scanner/ComponentFilter.h"
 #include "XML/ElementIndex.h"
 
 #include <algorithm>

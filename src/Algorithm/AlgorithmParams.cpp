@@ -91,9 +91,7 @@ bool cALGORITHM::IsUpdateParamAlwayesRequired(size_t id) const {
 }
 
 void cALGORITHM::NotifyPresetModified(const sCONTROL_PARAM& param) {
-    const auto flags = param.GetFlags();
-    if (!flags.Test(eParamFlagDisplayOnlyParam) && !flags.Test(eParamFlagDontSaveToPreset))
-        Broadcaster()->PresetModified(m_ActiveSetup);
+    if (IsParamChangingPreset(param.GetFlags())) Broadcaster()->PresetModified(m_ActiveSetup);
 }
 
 KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
@@ -202,13 +200,13 @@ void cALGORITHM::RefreshAllParams() {
 }
 
 void cALGORITHM::ScaleAllParams(EPluginSetup setup) {
-    setup = Setup(setup);
+    setup = GetAbsoluteSetup(setup);
     for (sCONTROL_PARAM& param : m_Params) param.UpdateRealWorldFromState(setup);
     if (setup == m_ActiveSetup) RefreshAllParams();
 }
 
 void cALGORITHM::UnscaleAllParams(EPluginSetup setup) {
-    setup = Setup(setup);
+    setup = GetAbsoluteSetup(setup);
     for (sCONTROL_PARAM& param : m_Params) param.UpdateStateFromRealWorld(setup);
     if (setup == m_ActiveSetup) RefreshAllParams();
 }

@@ -44,6 +44,13 @@ bool cALGORITHM::DecideIsNativeFromComponentType(KCFourCC type) {
 
 // ---- Descriptions and requirements ----
 
+void cALGORITHM::SetProcessActive(bool active) {
+    SetProcessActiveSelf(active);
+    m_ProcessActive = active;
+    m_MeterManager.ResetAllValue();
+    Report("isProcessActive", active);
+}
+
 int cALGORITHM::GetDSPReqRes(SDSPReqRes* out) {
     if (out->m_Kind == SDSPReqRes::kDefaultKind) {
         out->m_CodeResID = m_DSPReqRes.m_CodeResID;

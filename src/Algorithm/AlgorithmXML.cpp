@@ -1,6 +1,6 @@
 #include "Algorithm/Algorithm.h"
 
-#include "Scanner/ComponentFilter.h"
+#include "Components/ComponentFilter.h"
 #include "XML/PugiValues.h"
 
 #include <pugixml.hpp>

@@ -2,10 +2,10 @@
 
 // A plug-in's native process code: the library loads its module and hands its entry points to the host.
 
-#include "Algorithm/SoundBuffer.h"
 #include "Core/Errors.h"
 #include "Core/FixedString.h"
 #include "Core/ProcessorType.h"
+#include "DSP/SoundBuffer.h"
 #include "Files/Path.h"
 #include "Platform/names.h"
 

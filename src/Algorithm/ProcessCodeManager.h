@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Algorithm/ProcCodeDesc.h"
 #include "Algorithm/ProcessMemory.h"
+#include "Components/ComponentInfo.h"
+#include "Components/ProcCodeDesc.h"
 #include "Resources/ResUser.h"
-#include "Scanner/ComponentInfo.h"
 
 #include <map>
 

@@ -69,6 +69,8 @@ static_assert(sizeof(BUFFER_HEADER) == 56 && offsetof(BUFFER_HEADER, m_Refcon) =
 
 } // namespace KPAPI_PROCESS_MEMORY
 
+using KTBuffers = KPAPI_PROCESS_MEMORY::BUFFER_HEADER; ///< a chain; null: nothing to send
+
 namespace KPAPI_1 {
 
 /// Where the host put an instance's regions. The host's record is longer; only these fields are read.

@@ -1,6 +1,8 @@
 #include "Algorithm/PublicAlg.h"
 
 #include "Algorithm/Algorithm.h"
+#include "GUI/Frame/StandardGUI.h"
+#include "PluginView/PluginView.h"
 
 bool CPublicAlg::AllowLoadPresetToPlugin() const { return m_Algorithm->AllowLoadPresetToPlugin(); }
 int CPublicAlg::CreateNewFilePathIfNeeded(FM::KCStPath& path, Preset::CPresetInfo* info) const {
@@ -19,8 +21,21 @@ int CPublicAlg::GetDataSubFolder(const char* name, FM::KCStPath& path) const {
 int CPublicAlg::GetPathToFileInDataFolder(const char* name, FM::KCStPath& path) const {
     return m_Algorithm->GetPathToFileInDataFolder(name, path);
 }
+KSPluginView* CPublicAlg::GetPluginView() const {
+    const CStandardGUI_X* gui = m_Algorithm->GetGUIPtr("Primary");
+    return gui ? gui->GetPluginView() : nullptr;
+}
+void* CPublicAlg::GetNativePluginView() const {
+    void* window = nullptr;
+    KSPluginView* view = GetPluginView();
+    return view && PluginViewManager::GetNativeView(view, window) == 0 ? window : nullptr;
+}
 size_t CPublicAlg::GetNumParams() const { return m_Algorithm->GetNumParams(); }
 KelvoComponentInfo& CPublicAlg::GetPlugInCD() const { return m_Algorithm->GetCD(); }
+int CPublicAlg::GetPluginDynamicFactoryPresetsDirectories(
+    std::vector<Preset::KCDynamicFactoryPreset>& folders) const {
+    return m_Algorithm->GetPluginDynamicFactoryPresetsDirectories(folders);
+}
 int16_t CPublicAlg::GetPresetResourceNumber() const { return m_Algorithm->GetPresetResourceNumber(); }
 void CPublicAlg::GetPresetSpecificDataAsYaml(YAML::Emitter& out) const {
     m_Algorithm->GetPresetSpecificDataAsYaml(out);
@@ -37,6 +52,30 @@ KCFixedString<63> CPublicAlg::GetVersNumString() const {
     KCFixedString<63> text;
     m_Algorithm->GetVersNumString(text, false);
     return text;
+}
+int CPublicAlg::LoadFromPreset(Preset::CPresetInfo* preset, bool updatePresetsManager,
+                               bool notifyHost) const {
+    const int error = m_Algorithm->LoadFromPreset(preset, notifyHost);
+    if (!error && updatePresetsManager) m_Algorithm->UpdatePresetManager(preset);
+    return error;
+}
+int CPublicAlg::SaveToPreset(Preset::CPresetInfo* preset, bool saveSetupName, bool saveAllSetups,
+                             bool savePluginSpecific, bool withGroupType) const {
+    return m_Algorithm->SaveToPreset(preset, saveSetupName, saveAllSetups, savePluginSpecific, false,
+                                     withGroupType);
+}
+int CPublicAlg::SaveToMidiMap(Preset::CPresetInfo* preset, bool saveSetupName, bool saveAllSetups,
+                              bool savePluginSpecific) const {
+    return m_Algorithm->SaveToPreset(preset, saveSetupName, saveAllSetups, savePluginSpecific, true, false);
+}
+Preset::EReplyFromPresetFilter CPublicAlg::QueryPresetFilter(Preset::EQueryPresetFilter query,
+                                                             KCFixedStringBase& text,
+                                                             Preset::CPresetInfo* preset, int index) const {
+    return m_Algorithm->QueryPresetFilter(query, text, preset, index);
+}
+void CPublicAlg::OpenSearchAndBrowseHtmlView(const KCPoint2D<short>& location,
+                                             KCPoint2D<short> offset) const {
+    m_Algorithm->OpenSearchAndBrowseHtmlView(location, offset);
 }
 KTResContainerType* CPublicAlg::ResourceContainer() const { return m_Algorithm->ResourceContainer(); }
 void CPublicAlg::UpdateAlg() const { m_Algorithm->UpdateDSPCoefs(true); }

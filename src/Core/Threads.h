@@ -218,4 +218,20 @@ private:
     std::uint32_t m_Key;
 };
 
+/// A value that one thread sets and another reads, without any order between them.
+template <class T> class TRelaxed {
+public:
+    TRelaxed(T value = {}) : m_Value(value) {}
+    TRelaxed(const TRelaxed& other) : m_Value(T(other)) {}
+    TRelaxed& operator=(const TRelaxed& other) { return *this = T(other); }
+    TRelaxed& operator=(T value) {
+        m_Value.store(value, std::memory_order_relaxed);
+        return *this;
+    }
+    operator T() const { return m_Value.load(std::memory_order_relaxed); }
+
+private:
+    std::atomic<T> m_Value;
+};
+
 } // namespace kvKelvoV13_1_0_186

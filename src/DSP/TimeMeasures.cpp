@@ -1,7 +1,7 @@
 #include "DSP/TimeMeasures.h"
 
-#include "Algorithm/MusicInfo.h"
 #include "Core/Errors.h"
+#include "DSP/MusicInfo.h"
 
 #include <cmath>
 

@@ -63,6 +63,7 @@ public:
     }
     bool WillBeWrittenAsDataHere(uint64_t bytes) const { return !WillBeWrittenAsDataPtr(bytes); }
     void ActivateRemarks(bool active) { m_RemarksActive = active; }
+    bool AreRemarksActive() const { return m_RemarksActive; }
     void ActivateMeatData(bool active) { m_MetaDataActive = active; }
 
     // Records as the caller filled them.

@@ -3,9 +3,9 @@
 // Meters: extensions of display-only parameters whose values come from the process code. The processing side
 // sets values, the display and control surfaces take them; both may run at once.
 
+#include "Core/Threads.h"
 #include "Params/ParamExtension.h"
 
-#include <atomic>
 #include <cstdint>
 
 namespace kvKelvoV13_1_0_186 {
@@ -33,22 +33,6 @@ struct KelvoMeterInfo {
     char m_Name[64] = {};
 };
 static_assert(sizeof(KelvoMeterInfo) == 88);
-
-/// A value that one thread sets and another reads, without any order between them.
-template <class T> class TRelaxed {
-public:
-    TRelaxed(T value = {}) : m_Value(value) {}
-    TRelaxed(const TRelaxed& other) : m_Value(T(other)) {}
-    TRelaxed& operator=(const TRelaxed& other) { return *this = T(other); }
-    TRelaxed& operator=(T value) {
-        m_Value.store(value, std::memory_order_relaxed);
-        return *this;
-    }
-    operator T() const { return m_Value.load(std::memory_order_relaxed); }
-
-private:
-    std::atomic<T> m_Value;
-};
 
 /// Holds the highest value since it was last taken.
 class KELVO_API KCParamExtensionMeter : public KCParamExtension {

@@ -1,6 +1,6 @@
 #include "Params/Param.h"
 
-#include "GraphicStream/GraphData.h"
+#include "Drawing/GraphData.h"
 
 #include <algorithm>
 #include <cmath>

@@ -11,12 +11,13 @@ class KCGraphDataBase;
 
 namespace kvKelvoV13_1_0_186 {
 
-/// A control as a parameter sees it. The key is the one under which the control registered.
+/// A control as a parameter sees it. The key is the one under which the control registered: the index of its
+/// registration.
 class KELVO_API KCParamController {
 public:
     virtual ~KCParamController() = default;
-    virtual void UpdatePointer(int64_t key) = 0;
-    virtual void UpdateDisabledMode(int64_t key) = 0;
+    virtual void UpdatePointer(size_t key) = 0;
+    virtual void UpdateDisabledMode(size_t key) = 0;
     /// Only controls of a GUI are called.
     virtual bool IsGUIControl() const = 0;
 };

@@ -1,7 +1,8 @@
 #include "Params/ParamExtensions.h"
 
 #include "Algorithm/Algorithm.h"
-#include "PluginView/Menu.h"
+#include "Params/Registration.h"
+#include "PluginView/Menus/Menu.h"
 #include "XML/Element.h"
 
 #include <algorithm>
@@ -105,6 +106,9 @@ CXMLElement* KCParamExtensionDynamicMarkers::WriteToXML(CXMLElement* element) co
 void KCParamExtensionDynamicMarkers::SetRefcon(cALGORITHM* algorithm, size_t paramID) {
     m_Algorithm = algorithm;
     m_ParamID = paramID;
+}
+void KCParamExtensionDynamicMarkers::SetRefcon(const KCParamRegistrationData* registration) {
+    SetRefcon(registration->GetAlg(), registration->GetParamID());
 }
 
 void KCParamExtensionDynamicMarkers::MarkForUpdate() const {

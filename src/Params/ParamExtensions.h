@@ -4,8 +4,8 @@
 // movable markers. What a menu and markers keep changes with the setup, so each setup has data of its own;
 // without such data their operations do nothing and answer empty. Used on the user-interface thread.
 
-#include "GraphicStream/GraphData.h"
-#include "GraphicStream/ImageList.h"
+#include "Drawing/GraphData.h"
+#include "Drawing/ImageList.h"
 #include "Params/ParamExtension.h"
 
 class cALGORITHM;
@@ -13,6 +13,7 @@ struct KSMenu;
 
 namespace kvKelvoV13_1_0_186 {
 
+class KCParamRegistrationData;
 namespace PluginViewManager {
 class KCEventData;
 class KCMenuItemInfo;
@@ -136,6 +137,9 @@ public:
 
     /// The parameter whose graph shows the markers: each change marks it for update.
     void SetRefcon(cALGORITHM* algorithm, size_t paramID);
+    void SetRefcon(const KCParamRegistrationData* registration);
+    /// Of the control that a marker looks like.
+    const KCFixedString<127>& GetTemplateControlName() const { return templateControlName; }
 
     void CreateVertex(KCPoint2D<double> point);
     /// Vertices that aren't deletable stay.
@@ -155,7 +159,7 @@ public:
     KCPoint2D<double> GetEnvelopePoint(size_t index) const;
 
 protected:
-    KCFixedString<127> templateControlName; ///< of the control that a marker looks like
+    KCFixedString<127> templateControlName;
 
 private:
     Data* GetData() const { return dynamic_cast<Data*>(GetDataPtr()); }

@@ -1,7 +1,7 @@
 #include "Params/ParamXML.h"
 
 #include "Core/Convert.h"
-#include "GraphicStream/GraphData.h"
+#include "Drawing/GraphData.h"
 #include "XML/Element.h"
 #include "XML/Values.h"
 

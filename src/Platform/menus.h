@@ -1,17 +1,81 @@
 #pragma once
-
-#include "Export.h"
-
 // Popup menus, as the system keeps them for all modules of the process.
+//
+// An item is known by its menu and its position there. A handle is never used again: a call on a menu that is
+// gone fails, and changes nothing.
+
+#include "Platform/drawing.h"
+
+#include <string>
 
 namespace platform {
 
+struct bitmap;
+struct canvas;
 struct menu;
+struct window;
 
 KELVO_API menu* create_menu();
 /// Whether the handle is a menu that exists.
 KELVO_API bool is_menu(const void* handle);
-/// false: there is no such menu.
+/// With the sub-menus of its items. false: there is no such menu.
 KELVO_API bool destroy_menu(menu*);
+
+/// For whoever made the menu.
+KELVO_API void* menu_data(const menu*);
+KELVO_API bool set_menu_data(menu*, void*);
+
+// Items
+
+/// Colours are 0xAARRGGBB.
+struct item_look {
+    font_description font{};
+    uint32_t text = 0, disabled_text = 0, selected_text = 0;
+    uint32_t background = 0, selected_background = 0;
+};
+
+struct menu_item {
+    std::string text{};  // as the system writes it: "&&" is one "&", and blanks may keep room for pictures
+    std::string title{}; // the bare text, for a user who lays out menus in a way of his own
+    uint32_t command = 0;
+    void* data = nullptr; // both for whoever made the item
+    bool separator = false, disabled = false, checked = false;
+    bitmap* picture = nullptr;
+    menu* sub_menu = nullptr;        // belongs to the item
+    const item_look* look = nullptr; // null: the system draws the item; else whoever owns the open menu
+};
+
+KELVO_API int count_items(const menu*); // 0: no such menu
+KELVO_API bool read_item(const menu*, int position, menu_item&);
+/// Another sub-menu takes the place of the old one, which is destroyed.
+KELVO_API bool change_item(menu*, int position, const menu_item&);
+/// In front of the item there; any position behind the last one appends.
+KELVO_API bool insert_item(menu*, int position, const menu_item&);
+KELVO_API bool remove_item(menu*, int position);
+
+// Showing a menu
+
+struct menu_choice {
+    menu* in = nullptr; // the menu itself or one of its sub-menus
+    int position = -1;
+};
+
+/// Shows the menu at a point of the screen until the user has chosen an item that does something. Messages
+/// run meanwhile: the owner and the menu may be gone. false: nothing was chosen.
+KELVO_API bool track(menu*, window* owner, point, menu_choice&);
+
+/// What b of msg::measure_item points to: the owner fills in the size.
+struct item_measure {
+    const menu_item& item;
+    extent size{};
+};
+
+/// What b of msg::draw_item points to.
+struct item_drawing {
+    const menu_item& item;
+    canvas& on;
+    rect bounds{};
+    bool selected = false;
+};
 
 } // namespace platform

@@ -29,7 +29,7 @@ bool ends_with_a_type(const std::string& path, const file_request& request) {
 } // namespace
 
 user::~user() = default;
-bool user::choose(menu&, point, uint32_t&) { return false; }
+bool user::choose(menu*, point, menu_choice&) { return false; }
 answer user::message(const message_request& request) { return request.cancel ? answer::cancel : answer::ok; }
 answer user::file(const file_request&, std::string&) { return answer::cancel; }
 effect user::drag(data_object&) { return effect::none; }

@@ -8,6 +8,7 @@
 namespace platform {
 
 struct menu;
+struct menu_choice;
 struct data_object;
 struct toast;
 
@@ -34,8 +35,8 @@ struct file_request {
 /// The default: nobody is there, and everything is dismissed. No call runs under a lock.
 struct KELVO_API user {
     virtual ~user();
-    /// false: nothing chosen.
-    virtual bool choose(menu&, point, uint32_t& command);
+    /// false: nothing chosen. See menus.h.
+    virtual bool choose(menu*, point, menu_choice&);
     virtual answer message(const message_request&);
     virtual answer file(const file_request&, std::string& path);
     /// A modal window waits and its thread has nothing to do: click, type, or run the host's own events.

@@ -29,7 +29,7 @@ enum EPresetSection : int {
     eSectionCloud = 8,
 };
 
-/// As files and pages name it; "Unknown" for other values. No section is called "Factory" too.
+/// As files and pages name it; "Unknown" for other values. eSectionNone is called "Factory", too.
 KELVO_API const char* GetPresetSectionName(EPresetSection section);
 
 /// Where a preset lives, as preset browsers and text commands count it.
@@ -48,6 +48,18 @@ enum EPresetInfoFlags : int {
     eFlagDisabled = 3,
     eFlagReadOnly = 4,
     eFlagUndoSnapshot = 5,
+};
+
+/// What is read from each file of a folder.
+enum EFolderParseType : int {
+    eParseList = 1, ///< the presets without their data
+    eParseData = 2,
+};
+
+/// To which side presets make room for another one.
+enum EPresetMovementDirection : int {
+    eToLowerSlots = 0,
+    eToHigherSlots = 1,
 };
 
 /// Which values a setup of a preset holds.

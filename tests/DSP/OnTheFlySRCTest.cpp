@@ -1,6 +1,6 @@
 #include "DSP/OnTheFlySRC.h"
 
-#include "Algorithm/SoundBuffer.h"
+#include "DSP/SoundBuffer.h"
 #include "support/SignalToNoise.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "GraphicStream/Writer.h"
 
-#include "PluginView/FontDescription.h"
+#include "GraphicStream/FontDescription.h"
 #include "support/StreamRecords.h"
 
 #include <optional>

@@ -1,6 +1,6 @@
 #include "Params/Param.h"
 
-#include "GraphicStream/GraphData.h"
+#include "Drawing/GraphData.h"
 
 #include <gmock/gmock.h>
 
@@ -10,8 +10,8 @@ namespace {
 
 struct Control : KCParamController {
     explicit Control(bool gui = true) : isGUI(gui) {}
-    void UpdatePointer(int64_t key) override { pointers.push_back(key); }
-    void UpdateDisabledMode(int64_t key) override { disabled.push_back(key); }
+    void UpdatePointer(size_t key) override { pointers.push_back(key); }
+    void UpdateDisabledMode(size_t key) override { disabled.push_back(key); }
     bool IsGUIControl() const override { return isGUI; }
     bool isGUI;
     std::vector<int64_t> pointers, disabled;

@@ -1,6 +1,6 @@
 #include "Params/ParamXML.h"
 
-#include "GraphicStream/GraphData.h"
+#include "Drawing/GraphData.h"
 #include "Params/Meters.h"
 #include "XML/Element.h"
 #include "support/XMLText.h"

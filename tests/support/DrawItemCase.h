@@ -1,6 +1,6 @@
 #pragma once
 
-#include "GraphicStream/GraphData.h"
+#include "Drawing/GraphData.h"
 #include "support/StreamRecords.h"
 #include "support/XMLText.h"
 

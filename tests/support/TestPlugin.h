@@ -3,6 +3,7 @@
 #include "Algorithm/Algorithm.h"
 #include "support/FakeHost.h"
 #include "support/TestBundle.h"
+#include "support/TestControl.h"
 
 #include <memory>
 
@@ -19,6 +20,9 @@ public:
     std::function<void()> onFinishCreate;
 
     void NotifyParamValue(size_t id) override { notified.push_back(id); }
+    KCGUIControl* CreateSpecificControls(CStandardGUI_X* gui, const KCFixedStringBase& type) override {
+        return type == "Box" ? new TestControl(gui) : nullptr;
+    }
 
 protected:
     KTBuffers* UpdateParamSelf(size_t id) override {
