@@ -6,9 +6,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <csignal>
-#include <sys/syscall.h>
-#include <unistd.h>
 
 namespace platform {
 
@@ -32,8 +29,6 @@ struct hook_call {
     hook_call* outer;
 };
 thread_local hook_call* hook_calls = nullptr;
-
-bool runs(uint32_t thread) { return syscall(SYS_tgkill, getpid(), thread, 0) == 0; }
 
 /// The windows of a thread that has ended go without a word.
 void bury(const std::shared_ptr<queue>& q) {
@@ -279,7 +274,7 @@ bool wait_for(lock& guard, queue& q, const std::shared_ptr<sent>& call, queue& o
         if (call->state > sent::running) break;
         if (clock::now() >= until) break;
         wait_for_news(guard, q, std::min(until, clock::now() + milliseconds(100)));
-        if (call->state <= sent::running && !runs(other.thread)) call->state = sent::lost;
+        if (call->state <= sent::running && !is_running(other.thread)) call->state = sent::lost;
     }
     call->sender = nullptr;
     if (call->state == sent::waiting)
@@ -532,7 +527,7 @@ std::shared_ptr<queue> mine() {
     const uint32_t thread = this_thread();
     std::vector<std::shared_ptr<queue>> ended; // one of them may have had this thread's number
     for (auto& [number, q] : queues)
-        if (number == thread || !runs(number)) ended.push_back(q);
+        if (number == thread || !is_running(number)) ended.push_back(q);
     for (auto& q : ended) bury(q);
     auto q = std::make_shared<queue>();
     q->thread = thread;

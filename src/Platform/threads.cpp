@@ -12,6 +12,7 @@
 #include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace platform {
 
@@ -26,10 +27,12 @@ struct thread_record {
     const thread_priority priority;
     std::atomic<int> references{2};
     std::atomic<state_kind> state{running}; // whoever leaves `running` decides how it ends
+    std::atomic<uint32_t> number{0};
 
     std::mutex mutex; // guards what follows
     std::condition_variable ended;
     pthread_t thread{};
+    bool given_back = false; // the thread itself: joined, detached or killed
     bool done = false;
     int code = -1;
 
@@ -60,6 +63,15 @@ static thread_record* record_of(uint64_t handle) {
 static void leave(thread_record* record) {
     record->state = thread_record::gone;
     syscall(SYS_exit, 0);
+}
+
+/// A killed thread gets a second for it.
+static bool is_gone(const thread_record* record) {
+    for (int ms = 0; record->state != thread_record::gone || is_running(record->number); ++ms) {
+        if (ms == 1000) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return true;
 }
 
 static void on_kill(int) {
@@ -96,13 +108,13 @@ static void apply(thread_priority priority) {
 static void* run(void* argument) {
     auto* record = static_cast<thread_record*>(argument);
     t_record = record;
+    record->number = this_thread();
     if (record->state == thread_record::killed) leave(record); // its signal came too early
     apply(record->priority);
     int result = record->function(record->argument);
     auto expected = thread_record::running;
     if (!record->state.compare_exchange_strong(expected, thread_record::finishing)) leave(record);
     t_record = nullptr;
-    pthread_detach(pthread_self());
     record->finish(result);
     record->release();
     return nullptr;
@@ -135,6 +147,11 @@ bool join(uint64_t thread, unsigned ms, int* code) {
         record->ended.wait(lock, is_done);
     else if (!record->ended.wait_for(lock, std::chrono::milliseconds(ms), is_done))
         return fail(error_timeout);
+    // It still has code of this library to run, which may be unloaded next.
+    if (record->state >= thread_record::killed)
+        is_gone(record);
+    else if (!std::exchange(record->given_back, true))
+        pthread_join(record->thread, nullptr);
     if (code) *code = record->code;
     return true;
 }
@@ -144,25 +161,33 @@ bool kill_thread(uint64_t thread) {
     if (!record) return false;
     auto expected = thread_record::running;
     if (!record->state.compare_exchange_strong(expected, thread_record::killed)) return fail(error_denied);
+    {
+        std::lock_guard lock(record->mutex); // start_thread may still be filling the field
+        // Its stack is never given back: the next thread would get it together with what this one left in
+        // its slots.
+        record->given_back = true;
+    }
     if (record == t_record) {
+        record->state = thread_record::gone;
         record->finish(-1);
         record->release();
         syscall(SYS_exit, 0);
     }
-    std::unique_lock lock(record->mutex); // start_thread may still be filling the field
     pthread_kill(record->thread, kill_signal());
-    lock.unlock();
-    for (int ms = 0; ms < 1000 && record->state != thread_record::gone; ++ms)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    const bool gone = is_gone(record);
     record->finish(-1);
-    if (record->state == thread_record::gone) record->release(); // the reference that the thread held
-    // Its stack is never given back: the next thread would get it together with what this one left in its
-    // slots.
+    if (gone) record->release(); // the reference that the thread held
     return true;
 }
 
 void close_thread(uint64_t thread) {
-    if (thread_record* record = record_of(thread)) record->release();
+    thread_record* record = record_of(thread);
+    if (!record) return;
+    {
+        std::lock_guard lock(record->mutex);
+        if (!std::exchange(record->given_back, true)) pthread_detach(record->thread);
+    }
+    record->release();
 }
 
 void name_thread(uint64_t thread, const char* name) {
@@ -178,6 +203,8 @@ uint32_t this_thread() {
     static thread_local const uint32_t t_number = uint32_t(gettid());
     return t_number;
 }
+
+bool is_running(uint32_t thread) { return syscall(SYS_tgkill, getpid(), thread, 0) == 0; }
 
 uint32_t new_slot() {
     pthread_key_t key;

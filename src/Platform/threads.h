@@ -13,7 +13,8 @@ KELVO_API uint64_t start_thread(int (*function)(void*), void* argument,
 
 inline constexpr unsigned no_timeout = UINT32_MAX;
 
-/// True once the thread has ended, however often it is asked; `code` (may be null) gets its result.
+/// True once the thread has ended, however often it is asked; `code` (may be null) gets its result. Nothing
+/// of it runs any more: a plug-in may be unloaded.
 KELVO_API bool join(uint64_t thread, unsigned ms, int* code);
 /// Ends it where it stands, with the result -1. What it holds stays held: the last resort.
 KELVO_API bool kill_thread(uint64_t thread);
@@ -23,6 +24,8 @@ KELVO_API void name_thread(uint64_t thread, const char* name); ///< for debugger
 
 /// The system's number of the calling thread, never 0.
 KELVO_API uint32_t this_thread();
+/// Whether a thread of this process has that number.
+KELVO_API bool is_running(uint32_t thread);
 
 inline constexpr uint32_t no_slot = UINT32_MAX;
 KELVO_API uint32_t new_slot(); ///< null in every thread; `no_slot` when there are no more

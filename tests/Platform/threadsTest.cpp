@@ -32,6 +32,33 @@ TEST(Threads, SeveralMayWaitForOne) {
     for (uint64_t invalid : {uint64_t{0}, UINT64_MAX}) EXPECT_FALSE(join(invalid, 0, &code));
 }
 
+std::atomic<int> s_Ended;
+
+/// What a thread still does after its function: here its own objects go.
+int EndSlowly(void*) {
+    static thread_local const struct Last {
+        int code = 0;
+        ~Last() {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            ++s_Ended;
+        }
+    } t_last;
+    return t_last.code;
+}
+
+TEST(Threads, AreJoinedWhenNothingOfThemRuns) {
+    s_Ended = 0;
+    uint64_t thread = start_thread(EndSlowly, nullptr);
+    std::thread other([&] {
+        EXPECT_TRUE(join(thread, no_timeout, nullptr));
+        EXPECT_EQ(s_Ended, 1);
+    });
+    EXPECT_TRUE(join(thread, no_timeout, nullptr));
+    EXPECT_EQ(s_Ended, 1);
+    other.join();
+    close_thread(thread);
+}
+
 TEST(Threads, AClosedHandleLeavesTheThreadRunning) {
     static std::atomic<bool> s_go;
     s_go = false;

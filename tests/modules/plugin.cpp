@@ -1,7 +1,19 @@
 // A plug-in that lives its whole life in one call: with a parameter, a host, and messages to itself.
+#include "Core/Threads.h"
 #include "support/TestPlugin.h"
 
-extern "C" KELVO_API int Live() {
+namespace {
+
+/// The host may unload the plug-in right afterwards.
+int JoinAThread() {
+    const kvThread::ThreadHandle thread = kvThread::StartThread([](void*) { return 1; }, nullptr, 2);
+    int code = 0;
+    kvThread::JoinThread(thread, &code, 5000);
+    kvThread::Close(thread);
+    return code;
+}
+
+int LiveAsAnInstance() {
     TestInstance instance("<Params><Parameter Name=\"Gain\"><Scale><Maximum>10</Maximum>"
                           "<ScaleType>linear</ScaleType></Scale></Parameter></Params>");
     instance.Start(1);
@@ -13,3 +25,7 @@ extern "C" KELVO_API int Live() {
     plugin.DoIdle(3);
     return instance.error || instance.host.Word<float>(ProcessMemory::eCoefficients, 0) != 3;
 }
+
+} // namespace
+
+extern "C" KELVO_API int Live() { return LiveAsAnInstance() || JoinAThread() != 1; }
