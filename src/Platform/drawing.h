@@ -1,7 +1,10 @@
 #pragma once
-// Fonts, and how much room their texts take.
+// Fonts and how much room their texts take, pictures, and the look of the desktop's own menus.
 
 #include "Platform/geometry.h"
+
+#include <string>
+#include <vector>
 
 namespace platform {
 
@@ -29,5 +32,42 @@ struct font;
 KELVO_API font* make_font(const font_description&);
 /// The height is the font's. Each character asks the font file only once.
 KELVO_API extent measure(font*, const char* utf8);
+
+/// Rows from top to bottom without gaps; the bytes of a pixel are blue, green, red, alpha. Where all alphas
+/// are 0 it is opaque.
+struct bitmap {
+    extent size{};
+    std::vector<uint8_t> pixels{};
+};
+
+/// Remembers what was drawn on it, in this order. Colours are 0xAARRGGBB.
+struct canvas {
+    enum class kind { fill, line, text, picture };
+    struct mark {
+        kind what = kind::fill;
+        rect bounds{}; // a line goes from its left top to its right bottom corner; a text is cut here
+        uint32_t colour = 0;
+        point at{}; // where a text or a picture begins
+        std::string text{};
+        font_description font{};
+        const bitmap* picture = nullptr; // of whoever drew it
+    };
+    std::vector<mark> marks;
+};
+
+// How menus look by themselves
+
+namespace menu_colours {
+enum : uint32_t {
+    background = 0xFFF0F0F0,
+    text = 0xFF000000,
+    disabled_text = 0xFF6D6D6D,
+    selected_background = 0xFF0078D7,
+    selected_text = 0xFFFFFFFF,
+};
+}
+inline constexpr int menu_item_height = 20, menu_arrow_width = 16, check_mark_width = 16; // in pixels
+KELVO_API const font_description& menu_font();
+KELVO_API const bitmap& check_mark();
 
 } // namespace platform

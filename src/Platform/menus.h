@@ -6,43 +6,52 @@
 
 #include "Platform/drawing.h"
 
+#include <memory>
 #include <string>
 
 namespace platform {
 
-struct bitmap;
-struct canvas;
 struct menu;
 struct window;
 
-KELVO_API menu* create_menu();
+/// What the maker of a menu or an item keeps with it, and what goes with it. Its end comes under the lock of
+/// all menus: it calls nothing here.
+struct KELVO_API attached {
+    virtual ~attached();
+};
+
+/// check_marks: whether its items keep room for them.
+KELVO_API menu* create_menu(bool check_marks = true);
 /// Whether the handle is a menu that exists.
 KELVO_API bool is_menu(const void* handle);
 /// With the sub-menus of its items. false: there is no such menu.
 KELVO_API bool destroy_menu(menu*);
+KELVO_API bool has_check_marks(const menu*);
 
-/// For whoever made the menu.
-KELVO_API void* menu_data(const menu*);
-KELVO_API bool set_menu_data(menu*, void*);
+KELVO_API std::shared_ptr<attached> menu_data(const menu*);
+KELVO_API bool set_menu_data(menu*, std::shared_ptr<attached>);
 
 // Items
 
-/// Colours are 0xAARRGGBB.
+/// Colours are 0xAARRGGBB, sizes are pixels.
 struct item_look {
     font_description font{};
     uint32_t text = 0, disabled_text = 0, selected_text = 0;
     uint32_t background = 0, selected_background = 0;
+    int margin = 0; // above and below the text
+    int separator_height = 0;
+    bool check_marks = true;
 };
 
 struct menu_item {
-    std::string text{};  // as the system writes it: "&&" is one "&", and blanks may keep room for pictures
-    std::string title{}; // the bare text, for a user who lays out menus in a way of his own
-    uint32_t command = 0;
-    void* data = nullptr; // both for whoever made the item
+    std::string text{};   // as the system writes it: "&&" is one "&", and blanks may keep room for pictures
+    std::string title{};  // the bare text, for a user who lays out menus in a way of his own
+    uint32_t command = 0; // for whoever made the item
+    std::shared_ptr<attached> data{};
     bool separator = false, disabled = false, checked = false;
-    bitmap* picture = nullptr;
+    bitmap* picture = nullptr;       // must outlive the menu
     menu* sub_menu = nullptr;        // belongs to the item
-    const item_look* look = nullptr; // null: the system draws the item; else whoever owns the open menu
+    const item_look* look = nullptr; // null: the system draws the item; else a part of its data
 };
 
 KELVO_API int count_items(const menu*); // 0: no such menu
@@ -53,16 +62,23 @@ KELVO_API bool change_item(menu*, int position, const menu_item&);
 KELVO_API bool insert_item(menu*, int position, const menu_item&);
 KELVO_API bool remove_item(menu*, int position);
 
-// Showing a menu
-
 struct menu_choice {
     menu* in = nullptr; // the menu itself or one of its sub-menus
     int position = -1;
 };
 
-/// Shows the menu at a point of the screen until the user has chosen an item that does something. Messages
-/// run meanwhile: the owner and the menu may be gone. false: nothing was chosen.
+/// The first item with the command, in the menu itself before its sub-menus.
+KELVO_API bool find_item(menu*, uint32_t command, menu_choice&);
+
+// Showing a menu
+
+/// Shows the menu at a point of the screen until the user has chosen an item that does something. The mouse
+/// is the menu's. Messages run meanwhile: the owner and the menu may be gone. false: nothing was chosen.
 KELVO_API bool track(menu*, window* owner, point, menu_choice&);
+
+/// What an open menu looks like, for a user who shows it that way: its owner measures and draws the items
+/// that have a look. Empty: the menu isn't open.
+KELVO_API canvas draw(const menu*, int selected = -1);
 
 /// What b of msg::measure_item points to: the owner fills in the size.
 struct item_measure {

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "Platform/input.h"
+#include "Platform/menus.h"
 #include "Platform/user.h"
 
+#include <algorithm>
 #include <deque>
 #include <functional>
 #include <gtest/gtest.h>
@@ -19,13 +21,29 @@ public:
 
     // What to do
     scripted_user& reply(platform::answer answer) {
-        return add({"a message box", message_step, {}, answer, {}});
+        return add({.text = "a message box", .kind = message_step, .answer = answer});
     }
     scripted_user& choose_file(std::string path) {
-        return add({"choosing " + path, file_step, {}, platform::answer::ok, path});
+        return add(
+            {.text = "choosing " + path, .kind = file_step, .answer = platform::answer::ok, .path = path});
     }
     scripted_user& cancel_file() {
-        return add({"cancelling a file dialog", file_step, {}, platform::answer::cancel, {}});
+        return add(
+            {.text = "cancelling a file dialog", .kind = file_step, .answer = platform::answer::cancel});
+    }
+    /// An item of a menu, by the titles on the way to it: pick("Factory", "Lead").
+    template <class... Titles> scripted_user& pick(const Titles&... titles) {
+        return pick(std::vector<std::string>{titles...});
+    }
+    scripted_user& pick(std::vector<std::string> titles) {
+        std::string text = "picking";
+        for (const std::string& title : titles) text += " " + title;
+        return add({.text = text, .kind = menu_step, .titles = std::move(titles)});
+    }
+    scripted_user& dismiss_menu() { return add({.text = "dismissing a menu", .kind = menu_step}); }
+    /// Before the next step of the menu that is open then.
+    scripted_user& in_menu(std::string text, std::function<void(platform::menu*)> look) {
+        return add({.text = std::move(text), .kind = menu_step, .look = std::move(look)});
     }
     scripted_user& type(std::string text) {
         return run("typing " + text, [text](platform::window*) { platform::type(text.c_str()); });
@@ -47,12 +65,17 @@ public:
     }
     /// Anything else; gets the modal window.
     scripted_user& run(std::string text, std::function<void(platform::window*)> action) {
-        return add({std::move(text), action_step, std::move(action), {}, {}});
+        return add({.text = std::move(text), .kind = action_step, .action = std::move(action)});
     }
 
     // What was seen
+    struct Menu {
+        platform::point at;
+        std::vector<std::string> titles;
+    };
     std::vector<platform::message_request> messages;
     std::vector<platform::file_request> files;
+    std::vector<Menu> menus;
     int beeps = 0;
 
     platform::answer message(const platform::message_request& request) override {
@@ -68,6 +91,14 @@ public:
         path = step.path;
         return step.answer;
     }
+    bool choose(platform::menu* menu, platform::point at, platform::menu_choice& choice) override {
+        menus.push_back({at, Titles(menu)});
+        for (Step step; next(menu_step, "menu: " + testing::PrintToString(Titles(menu)), step);) {
+            if (!step.look) return !step.titles.empty() && Find(menu, step.titles, choice);
+            step.look(menu);
+        }
+        return false;
+    }
     void act(platform::window* modal) override {
         Step step;
         if (next(action_step, "modal window", step))
@@ -78,14 +109,41 @@ public:
     void beep() override { ++beeps; }
 
 private:
-    enum Kind { message_step, file_step, action_step };
+    enum Kind { message_step, file_step, menu_step, action_step };
     struct Step {
-        std::string text;
+        std::string text{};
         Kind kind = action_step;
-        std::function<void(platform::window*)> action;
+        std::function<void(platform::window*)> action{};
         platform::answer answer = platform::answer::failed;
-        std::string path;
+        std::string path{};
+        std::vector<std::string> titles{};
+        std::function<void(platform::menu*)> look{};
     };
+
+    static std::vector<std::string> Titles(platform::menu* menu) {
+        std::vector<std::string> titles;
+        platform::menu_item item;
+        for (int i = 0; platform::read_item(menu, i, item); ++i) titles.push_back(item.title);
+        return titles;
+    }
+    /// Looks at each menu on the way, as a person does.
+    static bool Find(platform::menu* menu, const std::vector<std::string>& path,
+                     platform::menu_choice& found) {
+        platform::menu_item item;
+        for (const std::string& title : path) {
+            platform::draw(menu);
+            const std::vector<std::string> titles = Titles(menu);
+            const auto place = std::ranges::find(titles, title);
+            if (place == titles.end()) {
+                ADD_FAILURE() << "no \"" << title << "\" among " << testing::PrintToString(titles);
+                return false;
+            }
+            found = {menu, int(place - titles.begin())};
+            platform::read_item(menu, found.position, item);
+            menu = item.sub_menu;
+        }
+        return true;
+    }
 
     scripted_user& add(Step step) {
         m_Steps.push_back(std::move(step));
