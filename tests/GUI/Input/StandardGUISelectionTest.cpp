@@ -1,0 +1,66 @@
+#include "GUI/Input/StandardGUISelection.h"
+
+#include "support/InputGUI.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// It is touched wherever it covers something.
+struct Box : TestControl {
+    using TestControl::TestControl;
+    bool DoYouIntersectSelf(const KURect<short>& rect, KCEventData*) override {
+        return rect.IsIntersecting(GetDrawableRect());
+    }
+};
+
+struct StandardGUISelection : testing::Test {
+    TestInstance instance;
+    InputGUI gui{instance};
+    Box &a = gui.Add<Box>("A", {0, 0, 20, 20}), &b = gui.Add<Box>("B", {0, 20, 20, 40}),
+        &c = gui.Add<Box>("C", {0, 40, 20, 60});
+    std::vector<int> Levels() const {
+        return {a.GetSelection(), b.GetSelection(), c.GetSelection(), gui.GetSelection()};
+    }
+    using Is = std::vector<int>;
+};
+
+TEST_F(StandardGUISelection, AControlIsSelectedByItsIndex) {
+    gui.SelectControl(1);
+    gui.PrepareCurrSelectedList();
+    EXPECT_EQ(Levels(), (Is{0, 3, 0, 0}));
+    EXPECT_EQ(gui.Active(), "B");
+    EXPECT_TRUE(gui.IsControlSelected("B"));
+    EXPECT_FALSE(gui.IsControlSelected(nullptr));
+    EXPECT_EQ(gui.SelectControl(3), 0);
+    EXPECT_EQ(gui.Active(), "B");
+    gui.DeSelectAllControls();
+    EXPECT_EQ(Levels(), (Is{0, 0, 0, 3}));
+    EXPECT_TRUE(gui.GetSelectedControllerList().empty());
+}
+
+TEST_F(StandardGUISelection, HiddenControlsAreOutOfReach) {
+    gui.SelectControl(1);
+    b.CDrawable::Hide();
+    gui.PrepareCurrSelectedList();
+    EXPECT_FALSE(gui.IsControlSelected("B"));
+}
+
+TEST_F(StandardGUISelection, TheNextOneLeadsWhenOneIsDeletedOrDisabled) {
+    gui.Click(10, 10);
+    gui.event.SetKeyModifier(eModifierShift, true);
+    gui.Click(30, 10);
+    ASSERT_EQ(Levels(), (Is{3, 2, 0, 0}));
+    gui.ForgetControl(&a);
+    EXPECT_EQ(gui.Active(), "B");
+    EXPECT_FALSE(gui.IsThisYours(&a));
+
+    gui.DeSelectControl(&b);
+    b.SetMinMax(0, 0);
+    EXPECT_EQ(gui.Active(), "");
+    EXPECT_EQ(gui.GetSelection(), 3);
+    gui.Click(50, 10); // still with Shift
+    EXPECT_EQ(gui.Active(), "C");
+}
+
+} // namespace
