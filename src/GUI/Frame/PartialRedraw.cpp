@@ -1,0 +1,74 @@
+#include "GUI/Frame/PartialRedraw.h"
+
+#include "GUI/ControlBase/GUIControl.h"
+
+namespace {
+
+bool IsShown(const KCGUIControl& control) { return !control.IsHidden(true) && !control.IsChild(); }
+
+/// Takes out those that lie in another one. Of two equal ones the first stays.
+void Reduce(std::vector<KURect<short>>& rects) {
+    for (size_t i = 0; i + 1 < rects.size(); ++i) {
+        for (size_t j = i + 1; j < rects.size() && !rects[i].IsEmpty(); ++j) {
+            if (rects[j].IsEmpty()) continue;
+            if (rects[i].RectInRect(rects[j]))
+                rects[j].Reset();
+            else if (rects[j].RectInRect(rects[i]))
+                rects[i].Reset();
+        }
+    }
+    std::erase_if(rects, [](const KURect<short>& rect) { return rect.IsEmpty(); });
+}
+
+} // namespace
+
+void KCPartialRedraw::Update(const std::vector<KCGUIControl*>& controls) {
+    m_Asking.clear();
+    for (KCGUIControl* control : controls) {
+        if (!IsShown(*control) || !control->NeedToRedrawControl()) continue;
+        m_Asking.push_back(control->GetCombinedRect());
+        m_Asking.back().Expand(1, 1);
+    }
+    if (m_Asking == m_PreviouslyAsking) return;
+    m_PreviouslyAsking = m_Asking;
+    m_Dirty = m_Asking;
+    Reduce(m_Dirty);
+    FindParts(controls);
+    for (KURect<short>& rect : m_Dirty) rect.Expand(-1, -1);
+}
+
+void KCPartialRedraw::FindParts(const std::vector<KCGUIControl*>& controls) {
+    m_Parts.clear();
+    m_Clips.clear();
+    for (KCGUIControl* control : controls) {
+        if (!IsShown(*control)) continue;
+        const KURect<short> rect = control->GetCombinedRect();
+        m_ControlClips.clear();
+        for (const KURect<short>& dirty : m_Dirty) {
+            KURect<short> clip;
+            if (dirty.GetIntersection(rect, clip)) m_ControlClips.push_back(clip);
+        }
+        if (m_ControlClips.empty()) continue;
+        Reduce(m_ControlClips);
+        m_Parts.push_back({control, m_Clips.size(), m_ControlClips.size()});
+        m_Clips.insert(m_Clips.end(), m_ControlClips.begin(), m_ControlClips.end());
+    }
+}
+
+const std::vector<KURect<short>>& KCPartialRedraw::GetClips(const KSPart& part) {
+    const auto first = m_Clips.begin() + ptrdiff_t(part.firstClip);
+    m_ControlClips.assign(first, first + ptrdiff_t(part.numClips));
+    return m_ControlClips;
+}
+
+void KCPartialRedraw::Clear() {
+    m_PreviouslyAsking.clear();
+    m_Dirty.clear();
+    m_Clips.clear();
+    m_Parts.clear();
+}
+
+void KCPartialRedraw::ForgetControl(const KCGUIControl* control) {
+    for (KSPart& part : m_Parts)
+        if (part.control == control) part.control = nullptr;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Core/Geometry.h"
+#include "GUI/Frame/Forward.h"
+
+#include <cstddef>
+#include <vector>
+
+/// Finds out what a pass has to draw when only some controls have changed: the places of these, and every
+/// control that reaches into them. While the same controls change again and again, as meters do, the answer
+/// stays. Nothing is allocated once it has run.
+class KELVO_API KCPartialRedraw {
+public:
+    /// A control, and which parts of it to draw, in GUI units.
+    struct KSPart {
+        KCGUIControl* control; ///< null: deleted meanwhile
+        size_t firstClip, numClips;
+    };
+
+    /// For these controls, from the lowest to the topmost.
+    void Update(const std::vector<KCGUIControl*>& controls);
+    const std::vector<KSPart>& GetParts() const { return m_Parts; }
+    /// Holds until the next call.
+    const std::vector<KURect<short>>& GetClips(const KSPart& part);
+    /// Where the background has to be drawn again.
+    const std::vector<KURect<short>>& GetDirtyRects() const { return m_Dirty; }
+
+    /// The next pass starts from nothing. Needed whenever everything was drawn.
+    void Clear();
+    void ForgetControl(const KCGUIControl* control);
+
+private:
+    void FindParts(const std::vector<KCGUIControl*>& controls);
+
+    std::vector<KURect<short>> m_Asking, m_PreviouslyAsking; ///< a pixel larger on each side
+    std::vector<KURect<short>> m_Dirty, m_ControlClips, m_Clips;
+    std::vector<KSPart> m_Parts;
+};
