@@ -3,6 +3,7 @@
 #include "Drawing/GraphData.h"
 
 #include <algorithm>
+#include <boost/container/small_vector.hpp>
 #include <cmath>
 
 namespace kvKelvoV13_1_0_186 {
@@ -65,15 +66,20 @@ bool sCONTROL_PARAM::ControllerExists(int64_t key, KCParamController* control) c
     return std::ranges::find(m_Controllers, KSController{control, key}) != m_Controllers.end();
 }
 
-void sCONTROL_PARAM::UpdateControllers() {
-    for (const KSController& controller : m_Controllers)
-        controller.m_Control->UpdatePointer(controller.m_Key);
+/// Controls may come and go meanwhile.
+template <class Call> void sCONTROL_PARAM::ForEachController(Call call) const {
+    const boost::container::small_vector<KSController, 16> controllers(m_Controllers.begin(),
+                                                                       m_Controllers.end());
+    for (const KSController& controller : controllers)
+        if (std::ranges::find(m_Controllers, controller) != m_Controllers.end())
+            (controller.m_Control->*call)(controller.m_Key);
 }
+
+void sCONTROL_PARAM::UpdateControllers() { ForEachController(&KCParamController::UpdatePointer); }
 
 void sCONTROL_PARAM::UpdateDisabledMode(bool disabled, EPluginSetup setup) {
     bDisabled[setup] = disabled || m_Flags.Test(eParamFlagConstantDisabled);
-    for (const KSController& controller : m_Controllers)
-        controller.m_Control->UpdateDisabledMode(controller.m_Key);
+    ForEachController(&KCParamController::UpdateDisabledMode);
 }
 
 // ---- Graph data ----

@@ -119,6 +119,7 @@ private:
     };
 
     void copy_members(const sCONTROL_PARAM& other);
+    template <class Call> void ForEachController(Call call) const;
     void SetFlag(EParamFlag flag, bool set) { set ? m_Flags.Set(flag) : m_Flags.Clear(flag); }
 
     std::unique_ptr<KCParamExtension> m_pExtension;
