@@ -1,11 +1,13 @@
 #include "Platform/input.h"
 
 #include "Core/Utf8.h"
+#include "Platform/clock.h"
 #include "Platform/errors.h"
 #include "Platform/inner/desktop.h"
 
 #include <algorithm>
 #include <atomic>
+#include <cstdlib>
 #include <cstring>
 #include <utility>
 
@@ -86,6 +88,62 @@ std::shared_ptr<queue> under_mouse(window* w) {
     return r ? r->thread : nullptr;
 }
 
+/// At a point of the screen, with the mutex held.
+void put_mouse(window* w, mouse_kind action, point at, button which, uint64_t extra) {
+    desk().cursor = at;
+    if (action != mouse_kind::move) desk().keys[int(which)] = action != mouse_kind::up;
+    const auto q = under_mouse(w);
+    if (!q) return;
+    const event next{.what = event::mouse, .asked = w, .action = action, .code = int(which), .extra = extra};
+    if (action == mouse_kind::move && !q->input.empty()) {
+        // Old moves must not arrive after somebody has put the cursor elsewhere.
+        const event& last = q->input.back();
+        if (last.what == event::mouse && last.action == action && last.extra == extra) q->input.pop_back();
+    }
+    put(*q, next);
+}
+
+constexpr int64_t double_tap_time = 600'000'000; // nanoseconds
+
+bool within(int pixels, const contact& a, const contact& b) {
+    const int64_t dx = int64_t(a.x) - b.x, dy = int64_t(a.y) - b.y;
+    return std::max(std::abs(dx), std::abs(dy)) <= pixels * 100;
+}
+
+/// Where the first finger on the window has just tapped.
+std::optional<contact> follow_fingers(record& r, std::span<const contact> contacts) {
+    const auto same_as = [](const contact& c) {
+        return [&c](const contact& other) { return other.id == c.id && other.source == c.source; };
+    };
+    std::erase_if(r.fingers, [&](const contact& f) { return std::ranges::none_of(contacts, same_as(f)); });
+    std::optional<contact> tapped;
+    for (const contact& c : contacts) {
+        if (c.flags & touch_down) {
+            std::erase_if(r.fingers, same_as(c));
+            r.fingers.push_back(c);
+            r.fingers.back().flags = r.fingers.size() == 1 ? uint32_t(touch_primary) : 0;
+            continue;
+        }
+        const auto finger = std::ranges::find_if(r.fingers, same_as(c));
+        if (finger == r.fingers.end()) continue;
+        if (!within(10, *finger, c)) finger->flags = 0;
+        if (!(c.flags & touch_up)) continue;
+        if (finger->flags & touch_primary) tapped = *finger;
+        r.fingers.erase(finger);
+    }
+    return tapped;
+}
+
+void put_tap(record& r, const contact& tapped) {
+    const bool again = now() < r.second_tap_until && within(30, r.last_tap, tapped);
+    r.second_tap_until = again ? INT64_MIN : now() + double_tap_time;
+    r.last_tap = tapped;
+    const point at{tapped.x / 100, tapped.y / 100};
+    put_mouse(r.handle, again ? mouse_kind::double_click : mouse_kind::down, at, button::left,
+              touch_signature);
+    put_mouse(r.handle, mouse_kind::up, at, button::left, touch_signature);
+}
+
 struct cursors {
     std::mutex mutex;
     cursor system[4] = {{cursor_shape::arrow, {}},
@@ -146,10 +204,7 @@ bool is_cursor_resource(std::span<const uint8_t> bytes) {
 void mouse(window* w, mouse_kind action, point at, button which, uint64_t extra) {
     if (w && !to_screen(w, at)) return;
     lock guard(desk().mutex);
-    desk().cursor = at;
-    if (action != mouse_kind::move) desk().keys[int(which)] = action != mouse_kind::up;
-    if (auto q = under_mouse(w))
-        put(*q, {.what = event::mouse, .asked = w, .action = action, .code = int(which), .extra = extra});
+    put_mouse(w, action, at, which, extra);
 }
 
 void wheel(window* w, int steps) {
@@ -158,7 +213,7 @@ void wheel(window* w, int steps) {
     if (r) put(*r->thread, {.what = event::wheel, .asked = w, .code = steps});
 }
 
-void key(int code, bool down, bool extended) { press(code, down, extended); }
+void key(int code, bool down, bool extended, char32_t character) { press(code, down, extended, character); }
 
 void type(const char* utf8) {
     if (!utf8) return;
@@ -182,6 +237,7 @@ bool touch(window* w, std::span<const contact> contacts) {
     if (!r->touches || contacts.empty()) return false;
     desk().contacts[++desk().last_contacts] = {contacts.begin(), contacts.end()};
     put(*r->thread, {.what = event::touch, .asked = w, .contacts = desk().last_contacts});
+    if (const auto tapped = follow_fingers(*r, contacts)) put_tap(*r, *tapped);
     return true;
 }
 

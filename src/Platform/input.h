@@ -55,12 +55,13 @@ enum class button {
 enum class mouse_kind { move, down, up, double_click };
 
 /// At a point of the window's client area (null: of the screen). A visible child there, or whoever has the
-/// capture, gets it.
+/// capture, gets it. A move that still waits gives way to the next one.
 KELVO_API void mouse(window*, mouse_kind, point, button = button::none, uint64_t extra = 0);
 /// At the cursor; up is positive. Null: to the window there.
 KELVO_API void wheel(window*, int steps);
-/// extended: the second key of its kind, such as the keypad's Enter.
-KELVO_API void key(int code, bool down, bool extended = false);
+/// extended: the second key of its kind, such as the keypad's Enter. character: what the user's keyboard
+/// layout makes of it; 0: what ours does.
+KELVO_API void key(int code, bool down, bool extended = false, char32_t character = 0);
 KELVO_API void type(const char* utf8); // presses and releases the keys for it
 
 struct contact {
@@ -77,7 +78,9 @@ enum touch_flags : uint32_t {
     touch_primary = 16
 };
 
-/// All contacts of one moment. False: the window did not ask for touches.
+/// All contacts of one moment. False: the window did not ask for touches. A tap of the first finger is
+/// followed by a press and release of the left button there, marked with touch_signature; the second of two
+/// quick taps makes a double click.
 KELVO_API bool touch(window*, std::span<const contact>);
 KELVO_API bool register_touch(window*, bool wanted = true);
 /// What msg::touch brought; the handle holds until close_touch.

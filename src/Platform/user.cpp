@@ -15,7 +15,14 @@ user nobody;
 std::atomic<user*> present = &nobody;
 
 /// What a dialog keeps from input.
-std::vector<window*> only(window* owner) { return owner ? std::vector{owner} : std::vector<window*>(); }
+std::vector<window*> under(window* owner) {
+    return owner ? std::vector{root(owner)} : std::vector<window*>();
+}
+
+bool is_inside(window* w, window* outer) {
+    while (w && w != outer) w = parent(w);
+    return w;
+}
 
 bool ends_with_a_type(const std::string& path, const file_request& request) {
     const size_t dot = path.find_last_of("./");
@@ -38,7 +45,7 @@ void user::beep() {}
 
 void user::act(window* modal) {
     if (window* front = root(modal); front != foreground()) set_foreground(front);
-    if (!focus()) set_focus(modal);
+    if (!is_inside(focus(), modal)) set_focus(modal);
     key(keys::escape, true);
     key(keys::escape, false);
 }
@@ -61,6 +68,7 @@ modal::~modal() {
 }
 
 others_disabled::others_disabled(const std::vector<window*>& windows) : m_focus(focus()) {
+    if (window* dragging = capture()) send(dragging, msg::cancel_mode);
     for (window* w : windows)
         if (!enable(w, false)) m_windows.push_back(w);
 }
@@ -74,14 +82,14 @@ void beep() { current_user().beep(); }
 
 answer message_box(window* owner, const char* title, const char* text, bool cancel) {
     if (owner && !is_window(owner)) return fail(error_bad_window), answer::failed;
-    const others_disabled modal(only(owner));
+    const others_disabled modal(under(owner));
     return current_user().message({owner, title, text, cancel});
 }
 
 bool file_dialog(const file_request& request, std::string& path, bool& chosen) {
     chosen = false;
     if (request.owner && !is_window(request.owner)) return fail(error_bad_window);
-    const others_disabled modal(only(request.owner));
+    const others_disabled modal(under(request.owner));
     std::string found;
     const answer given = current_user().file(request, found);
     if (given == answer::failed) return fail(error_general);

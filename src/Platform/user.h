@@ -62,7 +62,8 @@ private:
     window* m_outer;
 };
 
-/// Keeps windows from input while it lives: without a list every top-level one. Then the focus goes back.
+/// Keeps windows from input while it lives: without a list every top-level one. A drag that goes on is
+/// cancelled first; afterwards the focus goes back.
 class KELVO_API others_disabled {
 public:
     explicit others_disabled(const std::vector<window*>& = top_windows());

@@ -3,6 +3,8 @@
 #include "Core/Errors.h"
 #include "Platform/modules.h"
 #include "Platform/windows.h"
+#include "PluginView/PluginViewWin.h"
+#include "PluginView/SystemWindow.h"
 
 #include <string>
 
@@ -10,7 +12,11 @@ namespace kvKelvoV13_1_0_186::PluginViewManager {
 
 namespace {
 
-constexpr const char* kClasses[] = {" Kelvo Native Window Class", " Kelvo OpenGL Window Class"};
+constexpr struct {
+    const char* name;
+    platform::procedure handler;
+} kSystemWindow{" Kelvo Native Window Class", KCSystemWindow::SystemWindowEventHandler},
+    kView{" Kelvo OpenGL Window Class", KCPluginViewWin::PluginViewEventHandler};
 
 struct KSState {
     KTNativeDLLRefType* m_Module = nullptr;
@@ -34,8 +40,8 @@ int Init(KTNativeDLLRefType* module, uint64_t) {
     state.m_ModuleName = path.substr(path.rfind('/') + 1);
 
     int error = 0;
-    for (const char* name : kClasses)
-        if (!platform::register_class({.name = (state.m_ModuleName + name).c_str(), .double_clicks = true}))
+    for (const auto& [name, handler] : {kSystemWindow, kView})
+        if (!platform::register_class({(state.m_ModuleName + name).c_str(), handler, true}))
             error = eGenericSystemError;
     if (!state.m_EndOfEditMessage)
         state.m_EndOfEditMessage = platform::named_message("Kelvo End Of Edit Session");
@@ -46,10 +52,14 @@ int Dispose() {
     KSState& state = State();
     if (!state.m_Module) return 0;
     int error = 0;
-    for (const char* name : kClasses)
-        if (!platform::unregister_class((state.m_ModuleName + name).c_str())) error = eGenericSystemError;
+    for (const std::string& name : {ViewClass(), SystemWindowClass()})
+        if (!platform::unregister_class(name.c_str())) error = eGenericSystemError;
     state.m_Module = nullptr;
     return error;
 }
+
+std::string SystemWindowClass() { return State().m_ModuleName + kSystemWindow.name; }
+std::string ViewClass() { return State().m_ModuleName + kView.name; }
+uint32_t EndOfEditMessage() { return State().m_EndOfEditMessage; }
 
 } // namespace kvKelvoV13_1_0_186::PluginViewManager

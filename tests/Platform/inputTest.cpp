@@ -50,8 +50,11 @@ TEST(Input, MouseGoesToTheInnermostWindowOrTheCapture) {
     EXPECT_EQ(top.Count(msg::left_up), 1);
     EXPECT_EQ(top.Count(msg::capture_lost), 1);
     mouse(top, mouse_kind::down, {300, 10}, button::left);
+    mouse(top, mouse_kind::move, {0, 0}); // gives way to the next one
     mouse(top, mouse_kind::move, {60, -20});
+    top.messages.clear();
     run_pending();
+    EXPECT_EQ(top.Count(msg::mouse_move), 1);
     EXPECT_EQ(point_of(top.Last(msg::mouse_move).b), (point{60, -20}));
     EXPECT_TRUE(key_down(keys::left_button));
     mouse(top, mouse_kind::up, {60, -20}, button::left);
@@ -105,6 +108,12 @@ TEST(Input, KeyStateBelongsToTheMessageInHand) {
     run_pending();
     EXPECT_TRUE(shift_then);
     EXPECT_FALSE(shift_now);
+
+    w.messages.clear();
+    key('7', true, false, '/'); // another layout than ours
+    key('7', false);
+    run_pending();
+    EXPECT_EQ(Typed(w), U"/");
 
     set_key_hook([](int code, bool) { return code == 'Q'; });
     w.messages.clear();

@@ -45,6 +45,9 @@ struct record {
     std::vector<record*> children; // the top of the pile first
     std::vector<hooked> hooks;
     std::map<std::string, void*, std::less<>> properties;
+    std::vector<contact> fingers; // where each one went down; touch_primary: it may still become a tap
+    contact last_tap;
+    int64_t second_tap_until = INT64_MIN; // when a tap there makes a double click
 
     bool visible() const { return style & platform::style::visible; }
     bool disabled() const { return style & platform::style::disabled; }
