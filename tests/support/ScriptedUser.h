@@ -1,8 +1,8 @@
 #pragma once
 
+#include "Platform/exchange.h"
 #include "Platform/input.h"
 #include "Platform/menus.h"
-#include "Platform/user.h"
 
 #include <algorithm>
 #include <deque>
@@ -45,6 +45,10 @@ public:
     scripted_user& in_menu(std::string text, std::function<void(platform::menu*)> look) {
         return add({.text = std::move(text), .kind = menu_step, .look = std::move(look)});
     }
+    /// Lets go of a file that the library drags out, where this happens to it.
+    scripted_user& take_drag(platform::effect done = platform::effect::copy) {
+        return add({.text = "a drag", .kind = drag_step, .done = done});
+    }
     scripted_user& type(std::string text) {
         return run("typing " + text, [text](platform::window*) { platform::type(text.c_str()); });
     }
@@ -76,6 +80,7 @@ public:
     std::vector<platform::message_request> messages;
     std::vector<platform::file_request> files;
     std::vector<Menu> menus;
+    std::vector<std::string> dragged; // paths
     int beeps = 0;
 
     platform::answer message(const platform::message_request& request) override {
@@ -99,6 +104,13 @@ public:
         }
         return false;
     }
+    platform::effect drag(platform::data_object& data) override {
+        platform::data_medium medium;
+        data.get({platform::clip::files}, medium);
+        dragged.push_back(platform::first_file(medium.memory));
+        Step step;
+        return next(drag_step, "drag of " + dragged.back(), step) ? step.done : user::drag(data);
+    }
     void act(platform::window* modal) override {
         Step step;
         if (next(action_step, "modal window", step))
@@ -109,7 +121,7 @@ public:
     void beep() override { ++beeps; }
 
 private:
-    enum Kind { message_step, file_step, menu_step, action_step };
+    enum Kind { message_step, file_step, menu_step, drag_step, action_step };
     struct Step {
         std::string text{};
         Kind kind = action_step;
@@ -118,6 +130,7 @@ private:
         std::string path{};
         std::vector<std::string> titles{};
         std::function<void(platform::menu*)> look{};
+        platform::effect done = platform::effect::none;
     };
 
     static std::vector<std::string> Titles(platform::menu* menu) {
