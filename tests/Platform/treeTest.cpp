@@ -13,6 +13,7 @@ TEST(Tree, KeysAndClicksSelect) {
     tree::item& a = t.add(t.root, "A");
     tree::item& b = t.add(a, "B");
     t.add(t.root, "C");
+    set_focus(nullptr);
     set_focus(w);
     const auto press = [&](int code) {
         key(code, true);

@@ -16,7 +16,11 @@ namespace {
 
 class PopupMenu : public testing::Test {
 protected:
-    PopupMenu() { CreatePopupMenu(KCMenuCreationOptions(), menu); }
+    PopupMenu() {
+        CreatePopupMenu(KCMenuCreationOptions(), menu);
+        where.menu = menu;
+        where.view = test.view;
+    }
     ~PopupMenu() override { DisposeMenu(menu); }
 
     void Add(const char* title, unsigned flags = 0, const Look& look = {}, KCNativeImage* image = nullptr) {
@@ -43,7 +47,7 @@ protected:
     scripted_user user;
     TestView test;
     KSMenu* menu = nullptr;
-    KCPopupActivateInfo where{.menu = menu, .view = test.view};
+    KCPopupActivateInfo where;
 };
 
 Look WithBackground(KCRGBAColor color) {
