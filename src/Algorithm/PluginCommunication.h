@@ -52,7 +52,7 @@ struct KELVO_API MessageData {
 /// own works off while somebody listens. Any thread may call.
 class KELVO_API KCPluginCommunicationManager : public KCCommandExecuterInterface {
 public:
-    /// The one of the process.
+    /// The one of the process, until the library is unloaded.
     static KCPluginCommunicationManager& Get();
     ~KCPluginCommunicationManager() override;
 

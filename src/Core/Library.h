@@ -1,7 +1,10 @@
 #pragma once
 
-// The library's start-up and shut-down. Loading it runs the first, unloading it or the process's end the
-// second.
+// The library's start-up and shut-down. Loading it runs the first, unloading it the second.
+//
+// What the whole process has once (the desktop, the resource manager, the messages between instances, each
+// static object of the library) stays usable until the last caller is gone: it ends when the library is
+// unloaded, and not at all in a process that ends, where other threads and the host's globals still use it.
 
 #include "Core/FixedString.h"
 #include "Platform/names.h"

@@ -251,9 +251,7 @@ bool take(lock& guard, queue& q, message& m, const wanted& fits, bool remove) {
 
 /// Waits until something arrives, or the time is over.
 void wait_for_news(lock& guard, queue& q, clock::time_point until) {
-    q.waits = true;
     q.wake.wait_until(guard, until, [&q, news = q.news] { return q.news != news; });
-    q.waits = false;
 }
 
 /// The same, or until a timer is due.
@@ -513,13 +511,6 @@ desktop& desk() {
 
 // Built before the library's start-up runs, so that it outlives the shut-down.
 [[maybe_unused]] static const desktop& built_early = desk();
-
-desktop::~desktop() {
-    // Destroying a condition somebody waits for would block; at the end of the process such threads still
-    // exist.
-    for (auto& [thread, q] : queues)
-        if (q->waits) new std::shared_ptr<queue>(q);
-}
 
 std::shared_ptr<queue> mine() {
     auto& queues = desk().queues;

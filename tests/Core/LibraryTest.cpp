@@ -4,6 +4,7 @@
 #include "Platform/modules.h"
 #include "Platform/windows.h"
 #include "Resources/ResourceManager.h"
+#include "support/ScopedEnvironment.h"
 
 #include <cstdlib>
 #include <gmock/gmock.h>
@@ -20,7 +21,8 @@ TEST(Library, IsUpAsSoonAsItIsLoaded) {
     EXPECT_TRUE(platform::class_exists("libKelvoLib.so Kelvo OpenGL Window Class"));
 }
 
-TEST(Library, GoesWhenItIsUnloaded) {
+TEST(Library, GoesWhenItIsUnloadedAndStaysWhileTheProcessEnds) {
+    const ScopedEnvironment data("XDG_DATA_DIRS", KELVO_TEST_DATA);
     for (const std::string& module :
          {platform::module_path(LibraryInstance()), KELVO_TEST_MODULES "/plugin.dll"s}) {
         const std::string command = KELVO_LOAD_AND_UNLOAD " '" + module + "'";

@@ -1,5 +1,9 @@
 // A plug-in that lives its whole life in one call: with a parameter, a host, and messages to itself.
+#include "Core/System.h"
 #include "Core/Threads.h"
+#include "Core/Timer.h"
+#include "Platform/windows.h"
+#include "PluginView/Cursor.h"
 #include "support/TestPlugin.h"
 
 namespace {
@@ -26,6 +30,19 @@ int LiveAsAnInstance() {
     return instance.error || instance.host.Word<float>(ProcessMemory::eCoefficients, 0) != 3;
 }
 
+/// What the process has once.
+int UseTheDesktop() {
+    struct Timer : Utils::KCTimer {
+        Timer() : KCTimer(1) {}
+        void YourCallbackFunc() override {}
+    } timer;
+    std::vector<KURect<short>> screens;
+    Utils::GetAllScreensRectsInPixels(screens);
+    Utils::HideCursor();
+    Utils::ShowCursor();
+    return timer.Start() || !platform::run_pending(0) || timer.Stop() || screens.empty();
+}
+
 } // namespace
 
-extern "C" KELVO_API int Live() { return LiveAsAnInstance() || JoinAThread() != 1; }
+extern "C" KELVO_API int Live() { return LiveAsAnInstance() || UseTheDesktop() || JoinAThread() != 1; }

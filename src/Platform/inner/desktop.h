@@ -105,7 +105,6 @@ struct queue {
     point at{};
     uint64_t extra = 0;
     dpi_mode awareness = dpi_mode::per_monitor_2;
-    bool waits = false;
 
     void ring() {
         ++news;
@@ -133,13 +132,13 @@ struct desktop {
     std::string clipboard;
     std::optional<rect> input_pane;
 
-    ~desktop();
     record* find(const void* w) const {
         auto found = windows.find(w);
         return found == windows.end() ? nullptr : found->second.get();
     }
 };
 
+/// Until the library is unloaded: threads and globals use it to the end of the process (see lifetime.cpp).
 desktop& desk();
 
 // With the mutex held
