@@ -51,8 +51,10 @@ TEST_F(StandardGUIMouse, ShiftBelongsToThoseWhoUseIt) {
     Box& over = gui.Add<Box>("Over", {0, 0, 20, 20});
     for (Box* box : {&a, &over}) box->SetSelectableFlag(eAllowShiftMod, true);
     gui.event.SetKeyModifier(eModifierShift, true);
-    gui.Click(10, 10);
-    gui.Click(30, 10); // adds it to the selection
+    gui.Press(10, 10);
+    gui.Release(300, 10);
+    gui.Press(30, 10); // adds it to the selection
+    gui.Release(300, 10);
     EXPECT_EQ(Heard(a), "down release ");
     EXPECT_EQ(Heard(over), "down release ");
     EXPECT_EQ(Heard(b), "");
