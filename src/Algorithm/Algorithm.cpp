@@ -165,6 +165,7 @@ KTBuffers* cALGORITHM::UpdateAlg() {
         ChangeSideChainActive(m_SideChainActive);
         if (m_LinkGroups) m_LinkGroups->AtUpdateAlg();
         m_BypassChanged = m_UpdateAlgRequired = false;
+        for (const auto& [name, gui] : GetStandardGUIMap()) gui->SetNeedToRedrawGUI();
     }
     Report("alg state", std::string_view("UpdateAlg"));
     return chain;

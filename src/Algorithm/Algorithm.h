@@ -213,6 +213,8 @@ public:
 #undef KELVO_PLUGIN_VALUE
     void SetPluginValue_c_str(const char* key, const char* text);
     const char* GetPluginValue_c_str(const char* key, const char* defaultText);
+    /// For an owner that goes: values that point there stay as they are now.
+    void KeepPluginValue(const void* pointer);
     bool HasPluginValue(const char* key) const;
     bool GetPluginValueStrFromKeyValue(const char* key, KCFixedStringBase& text);
     bool GetPluginValueBinaryFromKeyValue(const char* key, void* buffer, size_t size);

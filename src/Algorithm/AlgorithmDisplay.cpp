@@ -1,6 +1,7 @@
 #include "Algorithm/Algorithm.h"
 
 #include "Drawing/GraphData.h"
+#include "GUI/Frame/StandardGUI.h"
 
 int cALGORITHM::DoIdle(short level) {
     ++m_NumDoIdleCalls;
@@ -22,7 +23,8 @@ int cALGORITHM::UpdateDisplay(size_t id) {
         UpdateDisplaySelf(id);
     }
     if (!param->GetFlags().Test(eParamFlagNoDisplay)) param->UpdateValueString(m_ActiveSetup);
-    param->UpdateControllers();
+    const CStandardGUI_X* gui = GetGUIPtr("Primary");
+    if (gui && !gui->GetGUIFlag(eGUIFlagNoImages)) param->UpdateControllers();
     return 0;
 }
 

@@ -3,12 +3,7 @@
 #include "Algorithm/KeyValueStore.h"
 #include "Core/CpuInfo.h"
 #include "Core/MemObj.h"
-
-namespace {
-
-constexpr int kNoPrimaryGUI = -3521;
-
-} // namespace
+#include "GUI/Frame/StandardGUI.h"
 
 #define KELVO_PLUGIN_VALUE(T)                                                                                \
     void cALGORITHM::SetPluginValue_##T(const char* key, T value) { m_Values->Set(key, value); }             \
@@ -32,6 +27,7 @@ void cALGORITHM::SetPluginValue_c_str(const char* key, const char* text) { m_Val
 const char* cALGORITHM::GetPluginValue_c_str(const char* key, const char* defaultText) {
     return m_Values->GetText(key, defaultText);
 }
+void cALGORITHM::KeepPluginValue(const void* pointer) { m_Values->ReplacePointerByValue(pointer); }
 bool cALGORITHM::HasPluginValue(const char* key) const { return m_Values->Has(key); }
 bool cALGORITHM::GetPluginValueStrFromKeyValue(const char* key, KCFixedStringBase& text) {
     return m_Values->GetText(key, text);
@@ -70,9 +66,20 @@ void cALGORITHM::Init_Key_Values() {
     SetPluginValue_bool("GUI_screen_oversize_supported", true);
     SetPluginValue_bool("IsKelvoEditModeEnabled",
                         IsExistSpecificDiagnosticsFolder(m_CD.pluginFilePath, "EnableKelvoEditMode"));
-    for (const char* action : {"ShowAllHTMLs", "HideAllHTMLs", "ShowAllChildWindows", "HideAllChildWindows",
-                               "GUI_System_ExecuteCopy", "GUI_System_ExecuteSwitch"})
-        SetPluginValue_int32_t_func(action, [] { return kNoPrimaryGUI; });
+    for (const char* key : {"ShowAllHTMLs", "ShowAllChildWindows"})
+        SetPluginValue_int32_t_func(key, [this] { return ShowAllHTMLs(); });
+    for (const char* key : {"HideAllHTMLs", "HideAllChildWindows"})
+        SetPluginValue_int32_t_func(key, [this] { return HideAllHTMLs(); });
+    const auto offerCommand = [this](const char* key, void (CStandardGUI_X::*command)()) {
+        SetPluginValue_int32_t_func(key, [this, command] {
+            CStandardGUI_X* gui = GetGUIPtr("Primary");
+            if (!gui) return kNoPrimaryGUI;
+            (gui->*command)();
+            return 0;
+        });
+    };
+    offerCommand("GUI_System_ExecuteCopy", &CStandardGUI_X::System_ExecuteCopy);
+    offerCommand("GUI_System_ExecuteSwitch", &CStandardGUI_X::System_ExecuteSwitch);
     SetPluginValue_uint64_t_func("GetNumParams", [this] { return uint64_t(GetNumParams()); });
     SetPluginValue_uint64_t_ptr("num_DoIdle_calls", &m_NumDoIdleCalls);
     SetPluginValue_uint64_t_ptr("num_UpdateAlg_calls", &m_NumUpdateAlgCalls);

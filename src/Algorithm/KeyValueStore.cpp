@@ -229,19 +229,15 @@ int KCKeyValue::SetBinary(const char* key, const void* data, size_t size) {
         entry.m_Value);
 }
 
-void KCKeyValue::ReplacePointerByValue(const char* key) {
+void KCKeyValue::ReplacePointerByValue(const void* pointer) {
     std::lock_guard lock(m_Lock);
-    const auto entry = m_Entries.find(key);
-    if (entry == m_Entries.end()) return;
-    KTValue& present = entry->second.m_Value;
-    present = std::visit(
-        []<class T>(const T& value) -> KTValue {
-            if constexpr (std::is_pointer_v<T>)
-                return *value;
-            else
-                return value;
-        },
-        present);
+    for (auto& [key, entry] : m_Entries)
+        std::visit(
+            [&, &present = entry.m_Value]<class T>(T value) {
+                if constexpr (std::is_pointer_v<T>)
+                    if (value == pointer) present = *value;
+            },
+            entry.m_Value);
 }
 
 } // namespace kvKelvoV13_1_0_186

@@ -47,8 +47,8 @@ public:
     void SetText(const char* key, const char* text);
     /// Takes as many bytes as the entry's type has; -1 when there are fewer, and nothing changes.
     int SetBinary(const char* key, const void* data, size_t size);
-    /// For an owner that goes: its pointers into itself become the values they have now.
-    void ReplacePointerByValue(const char* key);
+    /// For an owner that goes: entries that point there get the value that is there now.
+    void ReplacePointerByValue(const void* pointer);
 
 private:
     struct KSEntry {

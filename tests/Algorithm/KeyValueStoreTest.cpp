@@ -20,9 +20,12 @@ TEST(KeyValueStore, PlainValuesGoThroughPointersOfTheirType) {
 
     x = 7;
     store.Set("x", &x);
-    store.ReplacePointerByValue("x");
-    x = 8;
+    int successor = 3;
+    store.Set("y", &successor);
+    store.ReplacePointerByValue(&x);
+    x = successor = 8;
     EXPECT_EQ(store.Get("x", 0), 7);
+    EXPECT_EQ(store.Get("y", 0), 8);
 }
 
 TEST(KeyValueStore, ReadersGetTheTypeTheyAskFor) {

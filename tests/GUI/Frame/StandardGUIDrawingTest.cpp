@@ -142,7 +142,7 @@ TEST(StandardGUIDrawing, DrawsOnlyWhatChangedAndWhatLiesAround) {
     EXPECT_EQ(gui.Draw(), R"(MultipleBasePict,Control "A" (Box) (R),)");
     gui.ForgetControl(&a);
     a.SetNeedToRedrawControl();
-    EXPECT_EQ(gui.Draw(), "MultipleBasePict,");
+    EXPECT_EQ(gui.Draw(), "");
 }
 
 TEST(StandardGUIDrawing, ErasesBehindWhatChanged) {

@@ -1,0 +1,27 @@
+#pragma once
+
+// The members of StandardGUI.h, for its own source files.
+
+#include "Components/ComponentInfo.h"
+#include "GUI/Editor/EditModes.h"
+#include "GUI/Frame/StandardGUI.h"
+#include "PluginView/Web/HtmlManager.h"
+
+#include <atomic>
+
+struct CStandardGUI_X::Data {
+    cALGORITHM* alg = nullptr;
+    std::unique_ptr<KCHtmlManager> html;
+    KelvoComponentInfo component;
+    KCFixedString<1023> name;
+    uint32_t flags = 0;
+    bool withoutImages = false, initialized = false, finished = false;
+    double scalingFactor = 1.0;
+    CKelvoEditModes_X editModes;
+    int runningEntries = 0;
+    bool retired = false; ///< goes when the outermost entry point ends
+
+    KSPluginView* view = nullptr;
+    std::atomic<uint64_t> viewThread = 0; ///< 0: no view
+    void* viewWindow = nullptr;           ///< the view's own; guarded by the lock of the calls
+};

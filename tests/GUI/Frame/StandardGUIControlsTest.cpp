@@ -1,0 +1,79 @@
+#include "GUI/Frame/StandardGUIControls.h"
+
+#include "support/TestGUI.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(StandardGUIControls, TheFirstOfANameIsFound) {
+    const TestGUI gui("<Control_List>" + Boxes({"A", "B", "B"}) + "</Control_List>");
+    EXPECT_EQ(gui->GetControlIndexByName("B"), 1);
+    EXPECT_EQ(gui->GetControlPtrByName("B"), gui->GetControlPtrByIndex(1));
+    EXPECT_EQ(gui->GetControlIndexByName("X"), -1);
+    for (const char* nobody : {"X", "", static_cast<const char*>(nullptr)})
+        EXPECT_EQ(gui->GetControlPtrByName(nobody), nullptr);
+    EXPECT_EQ(gui->GetControlPtrByIndex(gui->GetNumGUIControllers()), nullptr);
+    EXPECT_EQ(gui->SetControlHighlightInfo(3U, true, true), -5016);
+    EXPECT_EQ(gui->SetControlHighlightInfo("X", true, true), -5016);
+}
+
+struct Listener : TestControl {
+    using TestControl::TestControl;
+    void ForgetControl(KCGUIControl* control) override { forgotten = control; }
+    KCGUIControl* forgotten = nullptr;
+};
+
+TEST(StandardGUIControls, ControlsComeAndGo) {
+    const TestGUI gui("<Control_List>" + Boxes({"A"}) + "</Control_List>");
+    auto* listener = new Listener(gui.Get());
+    listener->SetName(KCFixedString<127>("B"));
+    EXPECT_EQ(gui->AddNewControl(listener, true), 0);
+    EXPECT_EQ(gui->AddNewControl(listener, true), 0); // still once
+    EXPECT_EQ(gui.Order(), "A B ");
+    KCGUIControl* a = gui.Box("A");
+    EXPECT_EQ(gui->DeleteControl(a, true), 0);
+    EXPECT_EQ(listener->forgotten, a);
+    EXPECT_EQ(gui->DeleteControl(a, true), -1);
+    EXPECT_EQ(gui.Order(), "B ");
+}
+
+TEST(StandardGUIControls, VisitsPassOverWhatTheirActionsDelete) {
+    const TestGUI gui("<Control_List>" + Boxes({"A", "B", "C"}) + "</Control_List>");
+    std::string seen;
+    gui->DoOnSomeControls(
+        [&](KCGUIControl* control) {
+            seen += control->GetName().c_str();
+            gui->DeleteControl(gui.Box("B"), false);
+        },
+        [](KCGUIControl*) { return true; });
+    EXPECT_EQ(seen, "AC");
+
+    // A control may go in the middle of its own registrations.
+    KCParamRegistrationData registration;
+    for (const char* name : {"A", "C"}) gui.Box(name)->GetParamRegDataVec().assign(3, registration);
+    int visits = 0;
+    gui->DoOnControlRegistrationsByControlName(
+        [&](KCGUIControl* control, KCParamRegistrationData&) {
+            ++visits;
+            if (control == gui.Box("A")) gui->DeleteControl(control, false);
+        },
+        [](const KCFixedStringBase&) { return true; });
+    EXPECT_EQ(visits, 1 + 3);
+}
+
+TEST(StandardGUIControls, GroupsHideAndShowTheirControls) {
+    const TestGUI gui("<Control_List>" + Boxes({"A", "B"}) + "</Control_List>" + R"(<Control_Groups>
+        <Group Name="Outer"><Group Name="Inner"/></Group><Group Name="Inner"/></Control_Groups>)");
+    gui->GroupAddControl("Inner", gui.Box("A"));
+    gui->GroupHide("Outer");
+    EXPECT_TRUE(gui.Box("A")->IsHidden(true));
+    EXPECT_FALSE(gui.Box("B")->IsHidden(true));
+    gui->GroupShow("Outer");
+    EXPECT_FALSE(gui.Box("A")->IsHidden(true));
+    gui->GroupHide("Nobody");
+    gui->OffsetControls("Nobody", 5, 5);
+    EXPECT_FALSE(gui->GroupExists("Nobody"));
+}
+
+} // namespace
