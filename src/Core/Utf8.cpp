@@ -74,6 +74,34 @@ bool UTF8IsValid(const char* bytes, uint64_t length) {
     return true;
 }
 
+bool UTF8ConsistsOf(std::string_view text, std::string_view set) {
+    for (int32_t codePoint = 0; !text.empty();) {
+        const int64_t bytes = UTF8DecodeChar(reinterpret_cast<const uint8_t*>(text.data()),
+                                             static_cast<int64_t>(text.size()), codePoint);
+        if (bytes <= 0 || set.find(text.substr(0, static_cast<uint64_t>(bytes))) == set.npos) return false;
+        text.remove_prefix(static_cast<uint64_t>(bytes));
+    }
+    return true;
+}
+
+std::string UTF8FromChar(int32_t codePoint) {
+    const bool surrogate = codePoint >= 0xD800 && codePoint <= 0xDFFF;
+    if (codePoint < 0 || codePoint > 0x10FFFF || surrogate) return {};
+    if (codePoint < 0x80) return {static_cast<char>(codePoint)};
+    const int length = codePoint < 0x800 ? 2 : codePoint < 0x10000 ? 3 : 4;
+    std::string text(static_cast<size_t>(length), 0);
+    for (int i = length - 1; i > 0; --i, codePoint >>= 6)
+        text[static_cast<size_t>(i)] = static_cast<char>(0x80 | (codePoint & 0x3F));
+    text[0] = static_cast<char>(0xF00 >> length | codePoint);
+    return text;
+}
+
+std::string_view UTF8Cut(std::string_view text, uint64_t maxBytes) {
+    if (text.size() <= maxBytes) return text;
+    while (maxBytes != 0 && (text[maxBytes] & 0xC0) == 0x80) --maxBytes;
+    return text.substr(0, maxBytes);
+}
+
 char* UTF8SubString(const char* text, int64_t start, uint64_t count, char* dest) {
     const char* const first = SkipChars(text, start > 0 ? static_cast<uint64_t>(start) : 0);
     CopyRange(first, SkipChars(first, count), dest);

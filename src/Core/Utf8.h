@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 /// Texts character by character, names that fit narrow displays, and two checks of texts from outside. A
 /// character is one code point; what counts bytes says so.
@@ -18,6 +19,12 @@ KELVO_API int64_t UTF8DecodeChar(const uint8_t* text, int64_t maxBytes, int32_t&
 KELVO_API int UTF8CharCount(const char* text);
 /// True when the bytes are whole characters, none of them a terminator.
 KELVO_API bool UTF8IsValid(const char* bytes, uint64_t length);
+/// True when each character of the text occurs in the set.
+KELVO_API bool UTF8ConsistsOf(std::string_view text, std::string_view set);
+/// Empty for a number that is no character.
+KELVO_API std::string UTF8FromChar(int32_t codePoint);
+/// At most so many bytes of the text, and whole characters.
+KELVO_API std::string_view UTF8Cut(std::string_view text, uint64_t maxBytes);
 
 /// Copies `count` characters from the one at `start` to `dest`, and returns it.
 KELVO_API char* UTF8SubString(const char* text, int64_t start, uint64_t count, char* dest);

@@ -386,6 +386,10 @@ bool next_message(message& m) {
     while (!take(guard, *q, m, {}, true)) {
         const uint64_t news = q->news;
         if (window* waits = q->modal) {
+            if (!desk().find(waits)) {
+                m = {};
+                return true;
+            }
             guard.unlock();
             current_user().act(waits);
             guard.lock();

@@ -50,7 +50,8 @@ struct KELVO_API user {
 KELVO_API user* set_user(user*); // of the process; null: the default. Returns the previous one
 KELVO_API user& current_user();
 
-/// Every modal loop holds one: as long as it lives, act() is asked when the thread has nothing to deliver.
+/// Every modal loop holds one: as long as it lives, act() is asked when the thread has nothing to deliver. Once
+/// the window is gone, next_message() no longer waits but returns msg::none.
 class KELVO_API modal {
 public:
     explicit modal(window*);
