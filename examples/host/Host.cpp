@@ -132,7 +132,8 @@ int main(int argc, char** argv) {
     bundle.SetUseCaching(false);
     KTResContainerType* container = nullptr;
     int error = bundle.Load(path);
-    if (!error) error = RM::OpenResContainer(path, 0, container, 0);
+    // With the module, in which the plug-in's dialogs are.
+    if (!error) error = RM::AttachResContainer(bundle.GetNativeDLLRef(), container, 0);
     const auto create =
         reinterpret_cast<KTCreate>(error ? nullptr : bundle.GetFunctionPointerForName("CreateAlgorithm"));
     if (!create) {
@@ -176,6 +177,6 @@ int main(int argc, char** argv) {
         error = DrawCurve(*plugin, container, FM::KCStPath(std::filesystem::absolute(argv[2]).c_str()));
     plugin->Dispose();
     plugin.reset();
-    RM::CloseResContainer(container);
+    RM::DetachResContainer(container);
     return error ? 1 : 0;
 }

@@ -13,17 +13,15 @@ namespace platform {
 inline constexpr const char *edit_class = "EDIT", *button_class = "BUTTON", *static_class = "STATIC";
 
 namespace style {
-/// Of single classes, beside the general ones.
-enum control : uint32_t {
-    edit_multi_line = 0x4,
-    edit_scrolls_down = 0x40, // with the caret
-    edit_scrolls = 0x80,
-    edit_read_only = 0x800,
-    button_default = 0x1,   // Return presses it
-    button_check_box = 0x3, // its word field::extra is 1 when it is checked
-    static_icon = 0x3,      // shows the icon file that its title names
-    scroll_bar = 0x200000,
-};
+// Of single classes, beside the general ones
+inline constexpr uint32_t edit_multi_line = 0x4;
+inline constexpr uint32_t edit_scrolls_down = 0x40; // with the caret
+inline constexpr uint32_t edit_scrolls = 0x80;
+inline constexpr uint32_t edit_read_only = 0x800;
+inline constexpr uint32_t button_default = 0x1;   // Return presses it
+inline constexpr uint32_t button_check_box = 0x3; // its word field::extra is 1 when it is checked
+inline constexpr uint32_t static_icon = 0x3;      // shows the icon file that its title names
+inline constexpr uint32_t scroll_bar = 0x200000;
 } // namespace style
 
 enum control_event : uint32_t { control_clicked = 0, control_changed = 0x300 };

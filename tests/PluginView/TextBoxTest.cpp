@@ -133,6 +133,11 @@ TEST(TextBox, EndsWithItsViewAndWithTheProgram) {
     EXPECT_EQ(box.Open(), -1);
 
     Box other;
+    platform::set_user(nullptr);
+    platform::set_focus(other.view.window);
+    EXPECT_EQ(other.Open(), 0) << "also when nobody is there";
+    EXPECT_EQ(other.key, 1);
+    platform::set_user(&other.script);
     other.script.run("quitting", [](platform::window*) { platform::post_quit(3); });
     EXPECT_EQ(other.Open(), 0);
     EXPECT_EQ(other.key, 1);
