@@ -91,9 +91,21 @@ public:
     void Dispose();
 
     /// The recursive lock around everything that changes the processing state.
-    void LockAlg() { m_AlgLock.obtain(); }
-    bool TryLockAlg() { return m_AlgLock.tryobtain(); }
-    void UnLockAlg() { m_AlgLock.release(); }
+    void LockAlg() {
+        m_AlgLock.obtain();
+        NoteAlgLock();
+    }
+    bool TryLockAlg() {
+        if (!m_AlgLock.tryobtain()) return false;
+        NoteAlgLock();
+        return true;
+    }
+    void UnLockAlg() {
+        if (--m_AlgLockDepth == 0) m_AlgLockHolder = kvThread::KCThreadRef();
+        m_AlgLock.release();
+    }
+    /// Invalid while nobody holds it.
+    kvThread::KCThreadRef GetAlgLockHolder() const { return m_AlgLockHolder; }
     /// Once only; before, every thread counts as the main thread.
     bool SetMainThreadRef(const kvThread::KCThreadRef&);
     bool IsCurThreadMainThread() const;
@@ -474,6 +486,9 @@ private:
     void CreateLinkGroupsInstance();
     /// Returns when no message is being delivered to this instance any more.
     void StopListening();
+    void NoteAlgLock() {
+        if (m_AlgLockDepth++ == 0) m_AlgLockHolder = kvThread::GetCurrentThreadRef();
+    }
     void InitializeMeterManager();
     double GetParamNextState(const sCONTROL_PARAM*, double state, double delta) const;
     bool IsUpdateParamAlwayesRequired(size_t id) const;
@@ -518,6 +533,8 @@ private:
     /// The host's and the plug-in's; set up only when the description asks for it.
     kvThread::ThreadMutexInited m_ProcessLock;
     kvThread::ThreadMutexInited m_AlgLock;
+    int m_AlgLockDepth = 0; ///< guarded by the lock itself
+    std::atomic<kvThread::KCThreadRef> m_AlgLockHolder;
     int8_t m_SideChainActive = -1; ///< -1: not known yet
     bool m_InstanceDataInitialised = false;
     bool m_BypassChanged = false;

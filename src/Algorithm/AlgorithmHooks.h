@@ -264,6 +264,8 @@ protected:
     virtual void HandleWithSelectionMenuToAlgSelf(size_t, int) {}
     virtual int DestroyDefaultGUISelf(CStandardGUI_X*) { return 0; }
     virtual int DisplayMessageSelf(const char*) { return 0; }
+    /// 0: the message is done with, also when its type is unknown here. After any other answer a queued
+    /// message comes again, every 20 ms for ten seconds at most, and this instance's next ones wait for it.
     virtual int ReceiveMessageSelf(char* /*data*/, KCFourCC) { return 0; }
     virtual void InitExportItemMapSelf() {}
 };

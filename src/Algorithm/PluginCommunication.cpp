@@ -3,10 +3,8 @@
 #include "Algorithm/Algorithm.h"
 
 #include <algorithm>
-#include <chrono>
-#include <condition_variable>
 #include <cstring>
-#include <thread>
+#include <utility>
 
 namespace kvKelvoV13_1_0_186 {
 
@@ -14,11 +12,12 @@ namespace {
 
 using namespace std::chrono_literals;
 
+/// Before a receiver that refused a message, or was busy, is asked again.
 constexpr auto kPause = 20ms;
 /// A receiver that answers with an error is asked so often: ten seconds.
 constexpr int kMostRefusals = 500;
-/// How long a sender waits for a receiver's lock. Two senders that hold their own would otherwise wait for
-/// ever.
+constexpr size_t kMostWaiting = 1024; // for one receiver
+/// How long a sender waits for a receiver's lock.
 constexpr auto kLongestWait = 5s;
 
 const KCFourCC kEverybody("AllP");
@@ -62,30 +61,6 @@ int MessageData::execute() {
     return isGivenUp ? 0 : result;
 }
 
-// ---- The worker ----
-
-/// Works off the queue until it is destroyed. A refused message is tried again after the pause.
-class KCPluginCommunicationManager::KCIdleQueueRunner {
-public:
-    explicit KCIdleQueueRunner(KCPluginCommunicationManager& manager)
-        : m_Thread([&manager](const std::stop_token& stop) {
-              std::mutex mutex;
-              std::condition_variable_any pause;
-              for (std::unique_lock lock(mutex); !stop.stop_requested();) {
-                  manager.WorkOffQueue(stop);
-                  pause.wait_for(lock, stop, kPause, [] { return false; });
-              }
-          }) {}
-    ~KCIdleQueueRunner() {
-        if (m_Thread.get_id() != std::this_thread::get_id()) return; // stops the thread and awaits it
-        m_Thread.request_stop();
-        m_Thread.detach(); // a receiver removed itself: the thread ends when the receiver returns
-    }
-
-private:
-    std::jthread m_Thread;
-};
-
 // ---- The manager ----
 
 KCPluginCommunicationManager::KCPluginCommunicationManager() = default;
@@ -97,52 +72,99 @@ KCPluginCommunicationManager& KCPluginCommunicationManager::Get() {
 }
 
 int KCPluginCommunicationManager::Init() {
+    AwaitStoppedRunners();
     const std::lock_guard lock(m_Lock);
     m_IsInitialised = true;
     return StartRunner();
 }
 
+void KCPluginCommunicationManager::Clean() {
+    {
+        const std::lock_guard lock(m_Lock);
+        StopRunner();
+    }
+    AwaitStoppedRunners();
+}
+
+void KCPluginCommunicationManager::RegisterMessageListener(cALGORITHM* listener) {
+    AwaitStoppedRunners();
+    const std::lock_guard lock(m_Lock);
+    if (listener && !m_Listeners.contains(listener))
+        m_Listeners[listener] = std::make_shared<KSListener>(KSListener{++m_NumRegistrations, {}});
+    StartRunner();
+}
+
+void KCPluginCommunicationManager::UnregisterMessageListener(cALGORITHM* listener) {
+    {
+        const std::lock_guard lock(m_Lock);
+        if (m_Listeners.erase(listener) != 0 && m_Listeners.empty()) StopRunner();
+    }
+    AwaitStoppedRunners();
+}
+
 /// Without listeners there is nobody to end it.
 int KCPluginCommunicationManager::StartRunner() {
-    if (!m_IsInitialised || m_Runner || m_Listeners.empty()) return 0;
+    if (!m_IsInitialised || m_Runner.joinable() || m_Listeners.empty()) return 0;
     try {
-        m_Runner = std::make_unique<KCIdleQueueRunner>(*this);
+        m_Runner = KCIdleQueueRunner([this](const std::stop_token& stop) { WorkOffQueues(stop); });
     } catch (const std::exception&) {
         return eSomeThingNotInitailzed;
     }
     return 0;
 }
 
-void KCPluginCommunicationManager::Clean() {
-    std::unique_ptr<KCIdleQueueRunner> runner; // ends without the lock, for which it may be waiting
-    const std::lock_guard lock(m_Lock);
+void KCPluginCommunicationManager::StopRunner() {
     m_IsInitialised = false;
-    runner = std::move(m_Runner);
+    if (!m_Runner.joinable()) return;
+    m_Runner.request_stop();
+    m_StoppedRunners.push_back(std::move(m_Runner));
 }
 
-void KCPluginCommunicationManager::RegisterMessageListener(cALGORITHM* listener) {
+/// Not those who wait for each other: a receiver leaves it to the next caller.
+void KCPluginCommunicationManager::AwaitStoppedRunners() {
+    std::vector<KCIdleQueueRunner> awaited; // without the lock, for which they may be waiting
+    const auto isOwn = [](const KCIdleQueueRunner& runner) {
+        return runner.get_id() == std::this_thread::get_id();
+    };
     const std::lock_guard lock(m_Lock);
-    if (listener && m_Listeners.try_emplace(listener, m_NumRegistrations + 1).second) ++m_NumRegistrations;
-    StartRunner();
+    if (!isOwn(m_Runner) && std::ranges::none_of(m_StoppedRunners, isOwn)) awaited.swap(m_StoppedRunners);
 }
 
-void KCPluginCommunicationManager::UnregisterMessageListener(cALGORITHM* listener) {
-    std::unique_ptr<KCIdleQueueRunner> runner; // as in Clean
-    const std::lock_guard lock(m_Lock);
-    if (m_Listeners.erase(listener) == 0 || !m_Listeners.empty()) return;
-    m_IsInitialised = false;
-    runner = std::move(m_Runner);
+/// Delivers what waits, to each receiver in turn. Who refuses or is busy delays only his own messages.
+void KCPluginCommunicationManager::WorkOffQueues(const std::stop_token& stop) {
+    for (std::unique_lock lock(m_Lock); !stop.stop_requested();) {
+        const std::shared_ptr<KSListener> next = NextToServe();
+        if (!next || next->m_NextTry > Clock::now()) {
+            const auto until = next ? next->m_NextTry : Clock::now() + 24h;
+            m_News.wait_until(lock, stop, until, [this] { return std::exchange(m_HasNews, false); });
+            continue;
+        }
+        MessageData& message = next->m_Queue.front();
+        lock.unlock();
+        const bool isDone = message.execute() == 0;
+        lock.lock();
+        if (isDone) next->m_Queue.pop_front();
+        next->m_NextTry = Clock::now() + (isDone ? 0ms : kPause);
+    }
+}
+
+/// Null: nothing waits.
+std::shared_ptr<KCPluginCommunicationManager::KSListener> KCPluginCommunicationManager::NextToServe() const {
+    std::shared_ptr<KSListener> next;
+    for (const auto& [instance, listener] : m_Listeners)
+        if (!listener->m_Queue.empty() && (!next || listener->m_NextTry < next->m_NextTry)) next = listener;
+    return next;
 }
 
 std::vector<MessageData> KCPluginCommunicationManager::Address(const MessageData& message,
                                                                const cALGORITHM* sender,
                                                                const KCFourCC& targetType) const {
     std::vector<MessageData> messages;
-    for (const auto& [listener, registration] : m_Listeners) {
-        if (listener == sender || !IsMeant(*listener, targetType)) continue;
+    for (const auto& [instance, listener] : m_Listeners) {
+        if (instance == sender || !IsMeant(*instance, targetType)) continue;
         MessageData& addressed = messages.emplace_back(message);
-        addressed.receiver = listener;
-        addressed.registration = registration;
+        addressed.receiver = instance;
+        addressed.registration = listener->m_Registration;
     }
     return messages;
 }
@@ -153,8 +175,12 @@ void KCPluginCommunicationManager::SendMessageToInstances(const cALGORITHM* send
                                                           int size, bool includeSender) {
     const MessageData message(nullptr, messageType, this, data, size, false);
     const std::lock_guard lock(m_Lock);
-    for (const MessageData& addressed : Address(message, includeSender ? nullptr : sender, targetType))
-        m_Queue.TryAddCommand(addressed);
+    for (MessageData& addressed : Address(message, includeSender ? nullptr : sender, targetType)) {
+        std::deque<MessageData>& queue = m_Listeners[addressed.receiver]->m_Queue;
+        if (queue.size() < kMostWaiting) queue.push_back(std::move(addressed));
+    }
+    m_HasNews = true;
+    m_News.notify_one();
 }
 
 void KCPluginCommunicationManager::SendSyncMessageToInstances(const cALGORITHM* sender,
@@ -168,27 +194,35 @@ void KCPluginCommunicationManager::SendSyncMessageToInstances(const cALGORITHM* 
     for (MessageData& addressed : messages) addressed.execute();
 }
 
-void KCPluginCommunicationManager::WorkOffQueue(const std::stop_token& stop) {
-    // A runner that was stopped inside a receiver may still be there when the next one begins.
-    const std::unique_lock consumer(m_ConsumerLock, std::try_to_lock);
-    while (consumer && !stop.stop_requested() && !m_Queue.IsEmpty() && m_Queue.ExecuteNext()) {
+/// Whether the holder of the receiver's lock waits, himself or through others, for one of the calling thread.
+bool KCPluginCommunicationManager::WouldWaitForItself(const cALGORITHM* receiver) const {
+    for (size_t i = 0; i < m_Waiting.size(); ++i) {
+        const auto holder = m_Waiting.find(receiver->GetAlgLockHolder());
+        if (holder == m_Waiting.end() || !m_Listeners.contains(holder->second)) return false;
+        receiver = holder->second;
+        if (receiver->GetAlgLockHolder() == kvThread::GetCurrentThreadRef()) return true;
     }
+    return false;
 }
 
 int KCPluginCommunicationManager::ExecuteMessage(MessageData& message) {
-    const auto end = std::chrono::steady_clock::now() + kLongestWait;
+    const kvThread::KCThreadRef thread = kvThread::GetCurrentThreadRef();
+    const auto end = Clock::now() + kLongestWait;
     while (true) {
         {
             // A listener can't go while the manager's lock is held, nor later while its own is: whoever takes
             // it out of the list waits for that one before it is destroyed.
             const std::lock_guard lock(m_Lock);
+            m_Waiting.erase(thread);
             const auto listener = m_Listeners.find(message.receiver);
             if (listener == m_Listeners.end()) return 0;
             // Another instance may have come to the same address since.
-            if (message.registration && message.registration != listener->second) return 0;
+            if (message.registration && message.registration != listener->second->m_Registration) return 0;
             if (message.receiver->TryLockAlg()) break;
+            if (!message.lockAlg || Clock::now() >= end || WouldWaitForItself(message.receiver))
+                return eFailedToLockAlg;
+            m_Waiting[thread] = message.receiver;
         }
-        if (!message.lockAlg || std::chrono::steady_clock::now() >= end) return eFailedToLockAlg;
         std::this_thread::sleep_for(1ms);
     }
     const KCAlgorithmLocker lock(*message.receiver, std::adopt_lock);

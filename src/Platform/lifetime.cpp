@@ -1,6 +1,7 @@
-// How long the library's static objects live, all of them, also those of header libraries: until the library is
-// unloaded. When the process ends they stay as they are. Other threads go on at that moment, and the program's
-// own globals, which may still use a plug-in, go after the statics of a library that came with dlopen.
+// How long the library's static objects live, all of them, also those of header libraries: until the library
+// is unloaded. When the process ends they stay as they are. Other threads go on at that moment, and the
+// program's own globals, which may still use a plug-in, go after the statics of a library that came with
+// dlopen.
 //
 // The linker leads every registration of a static object's end here (--wrap in CMakeLists.txt).
 

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <chrono>
 #include <gtest/gtest.h>
+#include <latch>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -59,6 +60,26 @@ TEST_F(PluginCommunication, ABusyReceiverGetsItsMessagesLater) {
     EXPECT_EQ(b.plugin->messages[0].first, KCFourCC("one_"));
 }
 
+TEST_F(PluginCommunication, WhoRefusesOrIsBusyDelaysOnlyHimself) {
+    std::atomic<int> answer = -1;
+    b.plugin->onMessage = [&answer] { return answer.load(); };
+    for (int i = 0; i < 1000; ++i)
+        a.plugin->SendAsyncMessageToInstances("AllP", i ? "next" : "1st_", nullptr, 0, false, false);
+    EXPECT_TRUE(Await([&] { return Count(c) == 1000; }));
+    const KCAlgorithmLocker busy(*b.plugin);
+    EXPECT_LT(b.plugin->messages.size(), 100u);
+    for (const auto& [type, data] : b.plugin->messages) EXPECT_EQ(type, KCFourCC("1st_"));
+    b.plugin->messages.clear();
+    answer = 0;
+    for (int i = 0; i < 1000; ++i)
+        a.plugin->SendAsyncMessageToInstances("AllP", "next", nullptr, 0, false, false);
+    EXPECT_TRUE(Await([&] { return Count(c) == 2000; }));
+    b.plugin->UnLockAlg();
+    EXPECT_TRUE(Await([&] { return Count(b) == 1024; })); // no more can wait for one
+    b.plugin->LockAlg();
+    EXPECT_EQ(b.plugin->messages[0].first, KCFourCC("1st_"));
+}
+
 TEST_F(PluginCommunication, AReceiverThatFailsStopsNobody) {
     b.plugin->onMessage = []() -> int { throw std::bad_alloc(); };
     a.plugin->SendAsyncMessageToInstances("XXXX", "mesg", nullptr, 0, false, false);
@@ -110,16 +131,46 @@ TEST_F(PluginCommunication, AReceiverMayStartEverythingAnew) {
     EXPECT_EQ(Count(c), 2u);
 }
 
-TEST_F(PluginCommunication, SendersThatWaitForEachOtherGoOn) {
-    const auto send = [](TestInstance& from, const char* to) {
+TEST_F(PluginCommunication, OfSendersThatWaitForEachOtherTheLaterOneGivesUp) {
+    std::latch bothLocked(2);
+    const auto send = [&](TestInstance& from, const char* to) {
         const KCAlgorithmLocker lock(*from.plugin);
-        std::this_thread::sleep_for(20ms);
-        from.plugin->SendSyncMessageToInstances(to, "mesg", nullptr, 0, false, false);
+        bothLocked.arrive_and_wait();
+        from.plugin->SendSyncMessageToInstances(to, "mesg", nullptr, 0, false, true);
     };
+    b.plugin->UnregisterAsyncMessageListener(b.plugin.get());
+    const auto start = std::chrono::steady_clock::now();
     std::thread other([&] { send(c, "XXXX"); });
     send(a, "YYYY");
     other.join();
-    SUCCEED();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);
+    EXPECT_EQ(Count(a) + Count(c), 1u);
+}
+
+TEST(LastListener, MayLeaveWhileItGetsAMessage) {
+    static std::atomic<bool> s_IsWorkerGone = false;
+    struct KSLast { // the worker's last act
+        ~KSLast() {
+            std::this_thread::sleep_for(20ms);
+            s_IsWorkerGone = true;
+        }
+        int answer = 0;
+    };
+    TestInstance instance;
+    TestPlugin* plugin = instance.plugin.get();
+    std::atomic<bool> hasLeft = false;
+    plugin->onMessage = [&] {
+        static thread_local const KSLast t_Last;
+        plugin->UnregisterAsyncMessageListener(plugin);
+        hasLeft = true;
+        return t_Last.answer;
+    };
+    plugin->RegisterAsyncMessageListener(plugin);
+    KCPluginCommunicationManager::Get().Init();
+    plugin->SendAsyncMessageToInstances("AllP", "mesg", nullptr, 0, true, true);
+    EXPECT_TRUE(Await([&] { return hasLeft.load(); }));
+    plugin->Dispose();
+    EXPECT_TRUE(s_IsWorkerGone);
 }
 
 } // namespace
