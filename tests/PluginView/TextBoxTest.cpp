@@ -129,8 +129,15 @@ TEST(TextBox, EndsWithItsViewAndWithTheProgram) {
         EXPECT_TRUE(static_cast<KSActivateTextBoxParams*>(params)->activated) << "nobody is told afterwards";
         return 0;
     };
+    int result = 0;
+    box.view.handle = [&](KEEventTypes type, KCEventData* event) {
+        event->SetModalWindowOnMouseDownFlag(true);
+        if (type == eMouseDown) result = box.Open();
+        return true;
+    };
     box.script.run("the host closing the view", [&](platform::window*) { box.view.Close(); });
-    EXPECT_EQ(box.Open(), -1);
+    platform::send(box.view.window, platform::msg::left_double);
+    EXPECT_EQ(result, -1);
 
     Box other;
     platform::set_user(nullptr);
