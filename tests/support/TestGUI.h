@@ -11,10 +11,13 @@
 ///     TestGUI gui("<Control_List>" + Boxes({"A", "B"}) + "</Control_List>");
 ///     gui->GetControlPtrByName("A");
 ///
-/// `T` may be another class of GUI. It is finished, and no view shows it.
+/// `skins` is a document of that type. `T` may be another class of GUI. It is finished, and no view shows it.
 template <class T = CStandardGUI_X> class TestGUI {
 public:
-    explicit TestGUI(const std::string& description, const std::string& paramXML = "") : instance(paramXML) {
+    explicit TestGUI(const std::string& description, const std::string& paramXML = "",
+                     const std::string& skins = "")
+        : instance(paramXML) {
+        if (!skins.empty()) instance.bundle.Write("Skin/1000.xml", skins);
         instance.bundle.Write("GUIXML/1000.xml", R"(<GUITree version="4"><ViewRect_List>)"
                                                  R"(<Rect left="0" top="0" width="400" height="300"/>)"
                                                  "</ViewRect_List>" +

@@ -24,33 +24,41 @@ void Reduce(std::vector<KURect<short>>& rects) {
 
 void KCPartialRedraw::Update(const std::vector<KCGUIControl*>& controls) {
     m_Asking.clear();
-    for (KCGUIControl* control : controls) {
-        if (!IsShown(*control) || !control->NeedToRedrawControl()) continue;
-        m_Asking.push_back(control->GetCombinedRect());
+    m_Hovering.clear();
+    m_Places.resize(controls.size());
+    for (size_t i = 0; i < controls.size(); ++i) {
+        KCGUIControl& control = *controls[i];
+        if (control.NeedsHoverRedraw()) m_Hovering.push_back(&control);
+        const bool asks = control.NeedToRedrawControl();
+        if (asks || m_Places[i].control != &control) m_Places[i] = {&control, control.GetCombinedRect()};
+        if (!asks || !IsShown(control)) continue;
+        m_Asking.push_back(m_Places[i].rect);
         m_Asking.back().Expand(1, 1);
     }
     if (m_Asking == m_PreviouslyAsking) return;
     m_PreviouslyAsking = m_Asking;
     m_Dirty = m_Asking;
     Reduce(m_Dirty);
-    FindParts(controls);
+    FindParts();
     for (KURect<short>& rect : m_Dirty) rect.Expand(-1, -1);
 }
 
-void KCPartialRedraw::FindParts(const std::vector<KCGUIControl*>& controls) {
+void KCPartialRedraw::FindParts() {
     m_Parts.clear();
     m_Clips.clear();
-    for (KCGUIControl* control : controls) {
-        if (!IsShown(*control)) continue;
-        const KURect<short> rect = control->GetCombinedRect();
+    KURect<short> around;
+    if (!m_Dirty.empty()) around = m_Dirty[0];
+    for (const KURect<short>& dirty : m_Dirty) around.Union(dirty);
+    for (const KSPlace& place : m_Places) {
+        if (!around.IsIntersecting(place.rect)) continue; // most lie elsewhere
         m_ControlClips.clear();
         for (const KURect<short>& dirty : m_Dirty) {
             KURect<short> clip;
-            if (dirty.GetIntersection(rect, clip)) m_ControlClips.push_back(clip);
+            if (dirty.GetIntersection(place.rect, clip)) m_ControlClips.push_back(clip);
         }
-        if (m_ControlClips.empty()) continue;
+        if (m_ControlClips.empty() || !IsShown(*place.control)) continue;
         Reduce(m_ControlClips);
-        m_Parts.push_back({control, m_Clips.size(), m_ControlClips.size()});
+        m_Parts.push_back({place.control, m_Clips.size(), m_ControlClips.size()});
         m_Clips.insert(m_Clips.end(), m_ControlClips.begin(), m_ControlClips.end());
     }
 }
@@ -62,6 +70,7 @@ const std::vector<KURect<short>>& KCPartialRedraw::GetClips(const KSPart& part) 
 }
 
 void KCPartialRedraw::Clear() {
+    m_Places.clear();
     m_PreviouslyAsking.clear();
     m_Dirty.clear();
     m_Clips.clear();
@@ -71,4 +80,7 @@ void KCPartialRedraw::Clear() {
 void KCPartialRedraw::ForgetControl(const KCGUIControl* control) {
     for (KSPart& part : m_Parts)
         if (part.control == control) part.control = nullptr;
+    for (KSPlace& place : m_Places)
+        if (place.control == control) place.control = nullptr;
+    std::erase(m_Hovering, control);
 }

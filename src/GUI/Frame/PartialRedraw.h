@@ -22,6 +22,8 @@ public:
     const std::vector<KSPart>& GetParts() const { return m_Parts; }
     /// Holds until the next call.
     const std::vector<KURect<short>>& GetClips(const KSPart& part);
+    /// Those whose hover shows, or has just ended: they are drawn in the next pass, too.
+    const std::vector<KCGUIControl*>& GetHovering() const { return m_Hovering; }
     /// Where the background has to be drawn again.
     const std::vector<KURect<short>>& GetDirtyRects() const { return m_Dirty; }
 
@@ -30,9 +32,16 @@ public:
     void ForgetControl(const KCGUIControl* control);
 
 private:
-    void FindParts(const std::vector<KCGUIControl*>& controls);
+    struct KSPlace {
+        KCGUIControl* control = nullptr;
+        KURect<short> rect;
+    };
 
+    void FindParts();
+
+    std::vector<KSPlace> m_Places; ///< of all controls; none moves without asking for a redraw
     std::vector<KURect<short>> m_Asking, m_PreviouslyAsking; ///< a pixel larger on each side
     std::vector<KURect<short>> m_Dirty, m_ControlClips, m_Clips;
     std::vector<KSPart> m_Parts;
+    std::vector<KCGUIControl*> m_Hovering;
 };

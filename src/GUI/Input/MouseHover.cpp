@@ -53,7 +53,7 @@ void KCMouseHover::SetMouseUpOnHover() {
     if (m_State == eHoverOn && m_PreviousState == eHoverOff) StartDelay(eHoverWillBeOff);
 }
 
-bool KCMouseHover::GetHoverVisibility() {
+bool KCMouseHover::EndDelay() {
     if (m_MeasureTime && (m_State == eHoverWillBeOn || m_State == eHoverWillBeOff) &&
         Utils::GetSecondsCount() - m_StartTime > kDelay) {
         if (m_State == eHoverWillBeOn)
@@ -64,7 +64,7 @@ bool KCMouseHover::GetHoverVisibility() {
     return m_State == eHoverOn || m_State == eHoverWillBeOff;
 }
 
-bool KCMouseHover::IsHoverToBeCleaned() {
+bool KCMouseHover::TakeLastRedraw() {
     if (m_State != eHoverOff || (m_PreviousState != eHoverOn && m_PreviousState != eHoverWillBeOff))
         return false;
     m_PreviousState = eHoverOff;

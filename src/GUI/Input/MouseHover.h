@@ -24,9 +24,12 @@ public:
     virtual void SetMouseUpOnHover();
 
     /// Also lets a delay end that is over.
-    bool GetHoverVisibility();
+    bool GetHoverVisibility() { return m_State != eHoverOff && EndDelay(); }
     /// True once after a hover ended, for the last redraw.
-    bool IsHoverToBeCleaned();
+    bool IsHoverToBeCleaned() { return m_PreviousState != eHoverOff && TakeLastRedraw(); }
+
+    /// After each pass: it shows, or has just ended.
+    bool NeedsHoverRedraw() { return IsHoverToBeCleaned() || GetHoverVisibility(); }
 
     int GetHoverState() const { return m_State; }
     int GetLastHoverState() const { return m_PreviousState; }
@@ -43,6 +46,9 @@ protected:
 
 private:
     void StartDelay(int state);
+    // Behind the two questions that every pass asks every control.
+    bool EndDelay();
+    bool TakeLastRedraw();
 
     int32_t m_State = eHoverOff;
     int32_t m_PreviousState = eHoverOff;

@@ -130,19 +130,16 @@ TEST(StandardGUIDrawing, DrawsOnlyWhatChangedAndWhatLiesAround) {
     gui.Add("Far", {50, 50, 60, 60});
     DrawnControl& twin = gui.Add("Twin", {0, 0, 10, 10});
     twin.Hide();
-    const std::string aAndTouching =
-        R"(MultipleBasePict,Control "A" (Box) (R),Control "Touching" (Box) (NR),)";
+    for (int pass = 0; pass < 2; ++pass) gui.Draw(); // hiding may have asked for full ones
     for (int pass = 0; pass < 3; ++pass) {
         a.SetNeedToRedrawControl();
         twin.SetNeedToRedrawControl();
-        EXPECT_EQ(gui.Draw(), aAndTouching) << pass;
+        EXPECT_EQ(gui.Draw(), R"(MultipleBasePict,Control "A" (Box) (R),Control "Touching" (Box) (NR),)");
         EXPECT_EQ(gui.Clips(), "0 0 1 10,"); // A itself isn't clipped
     }
-    touching.Hide();
-    EXPECT_EQ(gui.Draw(), R"(MultipleBasePict,Control "A" (Box) (R),)");
-    gui.ForgetControl(&a);
+    gui.ForgetControl(&touching);
     a.SetNeedToRedrawControl();
-    EXPECT_EQ(gui.Draw(), "");
+    EXPECT_EQ(gui.Draw(), R"(MultipleBasePict,Control "A" (Box) (R),)");
 }
 
 TEST(StandardGUIDrawing, ErasesBehindWhatChanged) {

@@ -3,7 +3,7 @@
 #include "GraphicStream/Engine.h"
 #include "support/ScopedEnvironment.h"
 #include "support/StreamRecords.h"
-#include "support/TestPlugin.h"
+#include "support/TestGUI.h"
 
 #include <gtest/gtest.h>
 
@@ -56,6 +56,19 @@ TEST_F(StandardGUIDumps, HaveFourForms) {
     }
     gui.WriteGraphicStreamToFile(writer, "png", nullptr);
     EXPECT_FALSE(FM::KCStPath(desktop, "EQ01.png").IsExist());
+}
+
+TEST(TestingDump, ExistsWhenThereIsAFolderForIt) {
+    const TestGUI gui("<Control_List>" + Boxes({"A"}) + "</Control_List>");
+    const TempFolder& folder = gui.instance.bundle.Folder();
+    gui->AutomaticTestingDump();
+    EXPECT_FALSE(folder.Has("Diagnostics"));
+    folder.Write("Diagnostics/dump_xmls/note", "");
+    gui->AutomaticTestingDump();
+    const std::string dump = folder.Read("Diagnostics/dump_xmls/TEST_GUI.xml");
+    EXPECT_TRUE(dump.starts_with("<GUITree version=\"4\">")) << dump;
+    EXPECT_NE(dump.find("cCONTROLLER"), std::string::npos);
+    EXPECT_FALSE(folder.Has("Diagnostics/dump_xmls/TEST_Presets.xml"));
 }
 
 } // namespace

@@ -1,0 +1,77 @@
+#include "GUI/Frame/StandardGUINotifications.h"
+
+#include "GUI/Toolbar/ToolbarButton.h"
+#include "GraphicStream/Writer.h"
+#include "support/TestGUI.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+
+struct Button : X_CToolbarButton {
+    Button(CStandardGUI_X* gui, const KCFixedStringBase& type) : X_CToolbarButton(gui) {
+        m_GUIControlClass = type;
+    }
+    void UpdateText(const char* text) override { shown = text; }
+    void UpdateTextFromIndex(unsigned index) override { shown = std::to_string(index); }
+    void SetBMPMode(enumBmpModeType mode) override { shown = mode == eBMPSelectionMode ? "on" : "off"; }
+    void ReadFromXMLWithAlg(const XML::CXMLElement*, cALGORITHM*, bool) override {}
+    std::string shown;
+};
+
+struct ToolbarGUI : CStandardGUI_X {
+    using CStandardGUI_X::CStandardGUI_X;
+    X_CToolbarButton* CreateCustomToolbarControls(const KCFixedStringBase& type) override {
+        return new Button(this, type);
+    }
+};
+
+struct StandardGUINotifications : testing::Test {
+    std::string Shown(const char* button) const {
+        return static_cast<Button*>(gui->GetToolBarControl(KCFixedString<31>(button)))->shown;
+    }
+    void Draw() const {
+        kvGS::KCGraphicStreamBinaryWriter writer;
+        gui->GetDrawInstructions(writer);
+    }
+
+    TestGUI<ToolbarGUI> gui{R"(<ToolBarControl_List><ToolButton type="Preset"/><ToolButton type="Copy"/>
+        <ToolButton type="SideChain"/></ToolBarControl_List><Flag_List><NoAlwaysDraw/></Flag_List>)"};
+    TestPlugin& plugin = *gui.instance.plugin;
+};
+
+TEST_F(StandardGUINotifications, NameThePresetAndMarkItWhenItIsModified) {
+    EXPECT_EQ(Shown("Preset"), "A: Default Preset");
+    plugin.Broadcaster()->PresetModified(eSetupB);
+    EXPECT_EQ(Shown("Preset"), "A: Default Preset");
+    plugin.Broadcaster()->PresetModified(eSetupA);
+    plugin.SetSetupName(KCFixedString<127>("Warm"), eSetupA);
+    EXPECT_EQ(Shown("Preset"), "A: Warm*");
+    gui->PresetModifiedReset(eSetupB);
+    EXPECT_EQ(Shown("Preset"), "A: Warm*");
+    gui->PresetModifiedReset(eSetupActive);
+    EXPECT_EQ(Shown("Preset"), "A: Warm");
+    for (int pass = 0; pass < 2; ++pass) {
+        EXPECT_TRUE(gui->NeedToRedrawGUI());
+        Draw();
+    }
+    EXPECT_FALSE(gui->NeedToRedrawGUI());
+}
+
+TEST_F(StandardGUINotifications, WaitForThePassWhenTheyComeFromOtherThreads) {
+    plugin.SetMainThreadRef(kvThread::GetCurrentThreadRef());
+    plugin.Broadcaster()->ActiveSideChainChanged(false);
+    std::thread([&] {
+        plugin.Broadcaster()->PresetModified(eSetupA);
+        plugin.Broadcaster()->ActiveSideChainChanged(true);
+    }).join();
+    EXPECT_EQ(Shown("Preset"), "A: Default Preset");
+    EXPECT_EQ(Shown("SideChain"), "off");
+    Draw();
+    EXPECT_EQ(Shown("Preset"), "A: Default Preset*");
+    EXPECT_EQ(Shown("SideChain"), "on");
+}
+
+} // namespace

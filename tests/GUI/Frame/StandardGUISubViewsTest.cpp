@@ -1,0 +1,77 @@
+#include "GUI/Frame/StandardGUISubViews.h"
+
+#include "support/TestGUI.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct SubViewsGUI : X_CStandardGUI_SubViews {
+    using X_CStandardGUI_SubViews::GetBatchIndex;
+    using X_CStandardGUI_SubViews::X_CStandardGUI_SubViews;
+};
+
+/// Two bands of "Gain" and "Freq", with one more inside the first, beside the control "Out".
+struct StandardGUISubViews : testing::Test {
+    TestGUI<SubViewsGUI> gui{"<Control_List>" + Boxes({"Out"}) + "</Control_List><Control_Template_List>" +
+                             Boxes({"Gain", "Freq"}) + R"(</Control_Template_List><SubViewRect_List>
+        <SubViewRect Name="Bands"><Rect left="10" top="20" width="200" height="100"/>
+          <Alignment horizontal="left"/><Control_Template_Batch_Data Name="Band" Num="2"/><SubViewRect_List>
+            <SubViewRect Name="Inner"><Control_Template_Batch_Data Name="Band" Num="1"/></SubViewRect>
+          </SubViewRect_List></SubViewRect>
+        <SubViewRect Name="Other"><Control_Template_Batch_Data Name="Band" Num="1"/></SubViewRect>
+      </SubViewRect_List><Control_Template_Batch_List>
+        <Control_Template_Batch Name="Band" width="50" height="30"><Control_Template_Data Name="Gain"/>
+          <Control_Template_Data Name="Misspelt"/><Control_Template_Data Name="Freq" HorizontalMove="25"/>
+        </Control_Template_Batch></Control_Template_Batch_List>)"};
+};
+
+TEST_F(StandardGUISubViews, ShowWhatWasAdded) {
+    EXPECT_EQ(gui.Order(), "Out ");
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(gui->AddSubViewControls({0}), 0);
+        EXPECT_EQ(gui.Order(), "Out Gain 2 Freq 2 Gain 3 Freq 3 Gain 1 Freq 1 ");
+    }
+    EXPECT_EQ(gui->ReplaceSubView({0}, {0}), 0);
+    EXPECT_EQ(gui->ReplaceSubView({0}, {1}), 0);
+    EXPECT_EQ(gui.Order(), "Out Gain 4 Freq 4 ");
+    gui->AddSubViewControls({0, 0});
+    EXPECT_EQ(gui->AddSubViewControls({0, 7}), -19);
+    gui->RemoveSubViewControls({1}); // only its own, wherever they are
+    EXPECT_EQ(gui.Order(), "Out Gain 1 Freq 1 ");
+    gui->RemoveSubViewControls({});
+    EXPECT_EQ(gui.Order(), "Out ");
+}
+
+TEST_F(StandardGUISubViews, AreFoundByNameNumberAndPlace) {
+    EXPECT_TRUE(gui->HasControl(KCFixedString<63>("Freq 3")));
+    EXPECT_FALSE(gui->HasControl(KCFixedString<63>("Gain 5")));
+    EXPECT_EQ(gui->GetNumGUIControllers(), 1u + 4 * 3); // placeholders count
+    const char* expected[] = {"Out", "Gain 1", nullptr, "Freq 1", "Gain 2", nullptr, "Freq 2"};
+    for (int i = 0; i < 7; ++i) {
+        const KCGUIControl* control = gui->GetControlPtrControlIndex(i);
+        EXPECT_STREQ(control ? control->GetName().c_str() : nullptr, expected[i]);
+    }
+    EXPECT_EQ(gui->GetSubViewControlPtr(1, 2, {0}), gui->GetControlPtrByName("Freq 3"));
+    EXPECT_EQ(gui->GetSubViewControlPtr(1, 2, {5}), nullptr);
+    EXPECT_EQ(gui->SetControlHighlightInfo(1u, true, true), 0);
+    EXPECT_EQ(gui->SetControlHighlightInfo(2u, true, true), -5016);
+    unsigned column, row;
+    EXPECT_EQ(gui->GetBatchIndex({0}, 65, 30, column, row), 0);
+    EXPECT_EQ(column, 1u);
+    EXPECT_EQ(row, 0u);
+    EXPECT_EQ(gui->GetBatchIndex({0}, 5, 30, column, row), 0);
+    EXPECT_EQ(column, unsigned(-1));
+    EXPECT_EQ(gui->GetBatchIndex({9}, 5, 30, column, row), -19);
+}
+
+TEST_F(StandardGUISubViews, LoseADeletedControl) {
+    gui->AddSubViewControls({1});
+    gui->DeleteControl(gui.Box("Gain 4"), true);
+    EXPECT_EQ(gui->GetControlPtrByName("Gain 4"), nullptr);
+    gui->RemoveSubViewControls({1});
+    gui->AddSubViewControls({1});
+    EXPECT_EQ(gui.Order(), "Out Freq 4 ");
+}
+
+} // namespace
