@@ -1,0 +1,74 @@
+#include "Algorithm/AlgorithmGUIs.h"
+
+#include "Platform/windows.h"
+#include "PluginView/Menus/Menu.h"
+#include "support/StreamRecords.h"
+#include "support/TestGUI.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+
+const char* const kGain = R"(<P><Parameter Name="Gain"><Scale><Minimum>-18</Minimum><Maximum>18</Maximum>
+    <Resolution>0.1</Resolution><ScaleType>linear</ScaleType></Scale></Parameter></P>)";
+const char* const kGainBox = R"(<cCONTROLLER Name="Gain"><Class Type="Box"/><ParameterList>
+    <Param Name="Gain" UpdateGraphics="true"/></ParameterList></cCONTROLLER>)";
+
+TEST(AlgorithmGUIs, DisplaysWaitForNobody) {
+    const TestGUI gui(kGainBox, kGain);
+    TestPlugin& plugin = *gui.instance.plugin;
+    EXPECT_EQ(plugin.UpdateDisplay(1), -18001);
+    const KCAlgorithmLocker lock(plugin);
+    std::thread([&] { EXPECT_EQ(plugin.UpdateDisplay(0), eFailedToLockAlg); }).join();
+    EXPECT_EQ(plugin.UpdateDisplay(0), 0);
+}
+
+struct ScreenPlugin : TestPlugin {
+    using TestPlugin::GetScreenIndexForPoint;
+    using TestPlugin::TestPlugin;
+};
+
+TEST(AlgorithmGUIs, PointsLieOnScreens) {
+    const TestInstance instance;
+    KTResContainerType* container = instance.container;
+    const ScreenPlugin plugin(instance.info, container);
+    const std::vector<platform::screen> screens = platform::screens();
+    platform::set_screens({{{0, 0, 1920, 1080}}, {{1920, 0, 3200, 1024}}});
+    EXPECT_EQ(plugin.GetScreenIndexForPoint({1919, 1079}), 0);
+    EXPECT_EQ(plugin.GetScreenIndexForPoint({1920, 0}), 1);
+    EXPECT_EQ(plugin.GetScreenIndexForPoint({1920, 1024}), -1);
+    platform::set_screens(screens);
+}
+
+TEST(AlgorithmGUIs, PagesNeedTheMainGUI) {
+    const TestGUI gui("");
+    TestPlugin& plugin = *gui.instance.plugin;
+    EXPECT_EQ(plugin.ShowAllHTMLs(), 0);
+    EXPECT_EQ(plugin.GetPluginValue_int32_t("HideAllHTMLs", -1), 0);
+    gui->Dispose();
+    EXPECT_EQ(plugin.HideAllChildWindows(), eMemNullPointer);
+    plugin.DisposeAdditionalGUIs();
+    EXPECT_EQ(plugin.HideAllHTMLs(), -3521);
+    for (const char* key : {"ShowAllHTMLs", "GUI_System_ExecuteSwitch"})
+        EXPECT_EQ(plugin.GetPluginValue_int32_t(key, 0), -3521);
+}
+
+TEST(AlgorithmGUIs, MenusAndGraphsForTheHost) {
+    const TestGUI gui("", kGain);
+    TestPlugin& plugin = *gui.instance.plugin;
+    PluginViewManager::KCMenuItemInfo item;
+    plugin.FillMenuItemInfo(0, item);
+    EXPECT_EQ(item.flags, 24U);
+    EXPECT_EQ(reinterpret_cast<intptr_t>(item.GetUserData()), intptr_t(plugin.GetParamState(0)));
+
+    plugin.GetCD().shortName = "Test";
+    kvGS::KCGraphicStreamBinaryWriter writer;
+    EXPECT_EQ(plugin.GetGraphDataAsGraphicStream(writer), 0);
+    const StreamRecords records(writer);
+    EXPECT_EQ(records.Names(), "BeginStream EndStream");
+    EXPECT_STREQ(records.As<kvGS::SGSStream>(0).label, "Test");
+}
+
+} // namespace
