@@ -5,6 +5,8 @@
 #include "Files/PathRef.h"
 #include "Platform/modules.h"
 
+#include <utility>
+
 namespace kvKelvoV13_1_0_186::Utils {
 
 static constexpr int k_NotLoaded = -2005;
@@ -74,14 +76,11 @@ static std::string SharedKey(const FM::KCStPath& path) {
     return std::string(k_KeyPrefix) + path.GetNativePathString().c_str();
 }
 
-static int CreateShared(const char* key, int64_t, int64_t& item) {
-    FM::KCStPath path(key + k_KeyPrefix.size());
-    KCScopedDllDirectory additional(FM::KCStPath(eLocalDomain, eKelvoAppDataFolder),
-                                    "Modules/AdditionalDLLs_x64");
-    KTNativeDLLRefType* module = nullptr;
-    int result = KCBundle::InternalLoad(path, module);
-    item = reinterpret_cast<int64_t>(module);
-    return result;
+/// Only hands over what is loaded. Whoever makes an item lets others wait, and who loads a module waits for all
+/// that are loading one: both at once would stand still for ever.
+int KCBundle::HandOver(const char*, int64_t bundle, int64_t& item) {
+    item = reinterpret_cast<int64_t>(std::exchange(reinterpret_cast<KCBundle*>(bundle)->m_Loaded, nullptr));
+    return item ? eNoErr : k_NotLoaded;
 }
 
 static void ReleaseShared(const char*, int64_t, int64_t item) {
@@ -90,11 +89,18 @@ static void ReleaseShared(const char*, int64_t, int64_t item) {
 
 int KCBundle::LoadShared(const FM::KCStPath& path, KTNativeDLLRefType*& module) {
     if (!m_Dictionary)
-        m_Dictionary = std::make_unique<KCInnerProcessDictionaryClient>(CreateShared, ReleaseShared,
+        m_Dictionary = std::make_unique<KCInnerProcessDictionaryClient>(HandOver, ReleaseShared,
                                                                         reinterpret_cast<int64_t>(this));
     std::string key = SharedKey(path);
     int64_t item = 0;
     int result = m_Dictionary->GetDictionaryItem(key.c_str(), item);
+    if (result == k_NotLoaded) {
+        KCScopedDllDirectory additional(FM::KCStPath(eLocalDomain, eKelvoAppDataFolder),
+                                        "Modules/AdditionalDLLs_x64");
+        result = InternalLoad(path, m_Loaded);
+        if (result == eNoErr) result = m_Dictionary->GetDictionaryItem(key.c_str(), item);
+        InternalUnload(std::exchange(m_Loaded, nullptr)); // somebody else was faster
+    }
     if (result != eNoErr) return result;
     module = reinterpret_cast<KTNativeDLLRefType*>(item);
     if (!m_ReleaseAfterUse) m_Dictionary->DictionaryItemIgnoreRelease(key.c_str());

@@ -51,11 +51,13 @@ public:
     static int InternalUnload(KTNativeDLLRefType* module);
 
 private:
+    static int HandOver(const char* key, int64_t bundle, int64_t& item);
     int LoadShared(const FM::KCStPath& path, KTNativeDLLRefType*& module);
     void GiveBack();
 
     FM::KCStPath m_Path;
     KTNativeDLLRefType* m_Module = nullptr;
+    KTNativeDLLRefType* m_Loaded = nullptr; ///< on its way to the dictionary
     std::unique_ptr<KCInnerProcessDictionaryClient> m_Dictionary;
     bool m_UseCaching = true;
     bool m_ReleaseAfterUse = true;

@@ -20,9 +20,9 @@ struct Bundle : testing::Test {
         bundle = Place("Probe.bundle/Contents/Win64/Probe.dll").GetParent().GetParent().GetParent();
         plain = Place("plain.dll");
     }
-    FM::KCStPath Place(const std::string& name) {
+    FM::KCStPath Place(const std::string& name, const std::string& module = "/probe.dll") {
         FM::KCStPath path = folder.Write(name, "");
-        std::filesystem::copy(KELVO_TEST_MODULES "/probe.dll", folder / name,
+        std::filesystem::copy(KELVO_TEST_MODULES + module, folder / name,
                               std::filesystem::copy_options::overwrite_existing);
         return path;
     }
@@ -47,6 +47,17 @@ TEST_F(Bundle, OneModuleForAllBundlesOfThePath) {
     EXPECT_TRUE(IsProbeLoaded());
     second.Unload();
     EXPECT_FALSE(IsProbeLoaded());
+}
+
+TEST_F(Bundle, NobodyWaitsForAModuleThatIsStillLoading) {
+    Place("Eager.bundle/Contents/Win64/Eager.dll", "/eager.dll");
+    const FM::KCStPath eager = folder.Path("Eager.bundle");
+    // Its static object asks for the same bundle. On another thread that would wait for ever.
+    const ScopedEnvironment path("EAGER_BUNDLE", eager.GetNativePathString().c_str()),
+        result("EAGER_RESULT", nullptr);
+    KCBundle loaded;
+    EXPECT_EQ(loaded.Load(eager), 0);
+    EXPECT_STREQ(getenv("EAGER_RESULT"), "0");
 }
 
 TEST_F(Bundle, LoadingAgainGivesTheOldModuleBack) {
