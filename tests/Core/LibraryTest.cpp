@@ -17,8 +17,8 @@ namespace {
 TEST(Library, IsUpAsSoonAsItIsLoaded) {
     EXPECT_EQ(Utils::GetInitFlags(), 0x3D20u);
     EXPECT_STREQ(RM::GetResourceManagerObjectCurrentOwnerName(), "KelvoLib");
-    EXPECT_TRUE(platform::class_exists("libKelvoLib.so Kelvo Native Window Class"));
-    EXPECT_TRUE(platform::class_exists("libKelvoLib.so Kelvo OpenGL Window Class"));
+    EXPECT_TRUE(platform::class_exists("libKelvoLib.so.13.1.0.186 Kelvo Native Window Class"));
+    EXPECT_TRUE(platform::class_exists("libKelvoLib.so.13.1.0.186 Kelvo OpenGL Window Class"));
 }
 
 TEST(Library, GoesWhenItIsUnloadedAndStaysWhileTheProcessEnds) {
@@ -28,6 +28,15 @@ TEST(Library, GoesWhenItIsUnloadedAndStaysWhileTheProcessEnds) {
         const std::string command = KELVO_LOAD_AND_UNLOAD " '" + module + "'";
         EXPECT_EQ(std::system(command.c_str()), 0) << module;
     }
+}
+
+TEST(Library, PluginsOfAnotherVersionGetTheirOwn) {
+    platform::module* old = platform::load_module(KELVO_TEST_MODULES "/old.dll");
+    ASSERT_TRUE(old);
+    const auto oldInstance = reinterpret_cast<void* (*)()>(platform::symbol(old, "OldInstance"));
+    EXPECT_TRUE(LibraryInstance());
+    EXPECT_FALSE(oldInstance());
+    platform::unload_module(old);
 }
 
 std::vector<std::string> g_Calls;

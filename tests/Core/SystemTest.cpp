@@ -59,7 +59,7 @@ TEST(System, Modules) {
     FM::KCStPath path;
     ASSERT_EQ(GetNativeDLLRefOfFunction(reinterpret_cast<int64_t>(&KTErrName), module), 0);
     EXPECT_EQ(GetPathToOpenDLL(module, path), 0);
-    EXPECT_EQ(path.GetLeaf(), "libKelvoLib.so");
+    EXPECT_EQ(path.GetLeaf(), "libKelvoLib.so.13.1.0.186");
     EXPECT_GE(GetDLLRetainCount(module), 1);
     EXPECT_EQ(GetDLLRetainCount(nullptr), -2);
     int here = 0;

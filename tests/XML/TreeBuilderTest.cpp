@@ -1,7 +1,9 @@
 #include "XML/TreeBuilder.h"
 
+#include "Core/Library.h"
 #include "Core/MemObj.h"
 #include "Files/File.h"
+#include "Platform/modules.h"
 #include "support/TempFolder.h"
 
 #include <dlfcn.h>
@@ -207,7 +209,7 @@ TEST(TreeBuilder, ReadsAndWritesFiles) {
 }
 
 TEST(TreeBuilder, TheLibraryOffersExpat) {
-    void* library = dlopen("libKelvoLib.so", RTLD_LAZY | RTLD_NOLOAD);
+    void* library = dlopen(platform::module_path(LibraryInstance()).c_str(), RTLD_LAZY | RTLD_NOLOAD);
     ASSERT_TRUE(library) << dlerror();
     for (const char* name : {"XML_ParserCreate", "XML_Parse", "XML_SetElementHandler", "XML_ParserFree"})
         EXPECT_TRUE(dlsym(library, name)) << name;
