@@ -37,6 +37,12 @@ protected:
     }
     KTBuffers* InitAlgSelf(bool) override { return UpdateAlgSelf(); }
 
+    /// While it is bypassed, the process code gets these coefficients: every band passes the signal on.
+    void SetBypassCoefsSelf() override {
+        for (int band = 0; band < kBands; ++band) ConvertFracToCoefsWithBypass(1, band * kCoefsPerBand);
+        ConvertFracToCoefsWithBypass(1, kOutputCoef);
+    }
+
     int UpdateDisplaySelf(size_t param) override {
         SetParamToUpdateFlag(param, 0);
         if (param == kCurve) UpdateCurve();

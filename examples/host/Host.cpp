@@ -67,6 +67,12 @@ void Turn(cALGORITHM& plugin, const char* name, double realWorld) {
     plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
 }
 
+void Bypass(cALGORITHM& plugin, bool bypass) {
+    std::puts(bypass ? "\nBypassing it" : "\nHearing it again");
+    plugin.SetBypass(bypass);
+    plugin.UpdateDSPCoefs(true);
+}
+
 void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer) {
     if (buffer.m_MemorySpace != ProcessMemory::eCoefficients) return;
     std::printf("  coefficients %d to %d:", buffer.m_Offset, buffer.m_Offset + buffer.m_Size - 1);
@@ -169,6 +175,8 @@ int main(int argc, char** argv) {
     code.onBuffer = ShowBuffer;
     Turn(*plugin, "Mid Gain", 6);
     Play(code, *plugin, 1000);
+    Bypass(*plugin, true);
+    Bypass(*plugin, false);
     Turn(*plugin, "Low Gain", -9);
     Turn(*plugin, "High Gain", 3);
     plugin->DoIdle(3);

@@ -69,6 +69,7 @@ KTBuffers* KCAlgorithmMemory::UpdateDSPCoefs(bool send) {
     if (!chain) {
         chain = NewBuffer(eCoefficients, m_MemOperations.m_Write, 1, m_CoefsOfs, GetCoefsNum(), 0);
         if (chain) {
+            const KCAlgorithmLocker lock(m_Alg); // all coefficients of one moment
             if (m_Alg.m_Bypass) m_Alg.SetBypassCoefsSelf();
             if (chain->m_Data) CopyFromImages(chain, GetCoefImage(true).data());
         }

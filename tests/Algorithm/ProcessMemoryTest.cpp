@@ -3,6 +3,8 @@
 #include "support/TestPlugin.h"
 
 #include <gmock/gmock.h>
+#include <latch>
+#include <thread>
 
 using namespace ProcessMemory;
 using testing::Each;
@@ -75,6 +77,29 @@ TEST(ProcessMemory, CoefficientsComeFromTheImageOfTheMoment) {
     EXPECT_EQ(plugin.PrepareCoefBuffer(2, 1, plugin.GetPointerToCoef(0, 2), true), nullptr);
     EXPECT_EQ(plugin.PrepareCoefBufferWithBypass(2, 1, true), nullptr);
     EXPECT_TRUE(instance.host.live.empty());
+}
+
+TEST(ProcessMemory, AllCoefficientsAreOfOneMoment) {
+    TestInstance instance;
+    instance.Start(2);
+    TestPlugin& plugin = *instance.plugin;
+    std::latch half(1);
+    std::thread turning;
+    instance.host.grants = [&](const auto&) {
+        turning = std::thread([&] {
+            const KCAlgorithmLocker lock(plugin);
+            plugin.ConvertFracToCoefs(1, 0);
+            half.count_down();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            plugin.ConvertFracToCoefs(1, 1);
+        });
+        half.wait();
+        return true;
+    };
+    plugin.UpdateDSPCoefs(true);
+    turning.join();
+    EXPECT_EQ(instance.host.Word<float>(eCoefficients, 0), 1.0f);
+    EXPECT_EQ(instance.host.Word<float>(eCoefficients, 1), 1.0f);
 }
 
 TEST(ProcessMemory, WithoutAProcessCodeCoefficientsAreZero) {
