@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace {
 
@@ -11,6 +12,13 @@ constexpr double kMaxState = 1000;
 constexpr double kSameValue = 1e-10; ///< real-world values that differ by less are the same
 
 double ClampState(double state) { return std::clamp(state, 0.0, kMaxState); }
+
+bool BeginsWithNumber(const char* text) {
+    text += std::strspn(text, " \t");
+    if (*text == '+' || *text == '-') ++text;
+    if (*text == '.') ++text;
+    return *text >= '0' && *text <= '9';
+}
 
 } // namespace
 
@@ -172,9 +180,10 @@ ETranslateTextRetType cALGORITHM::TranslateTextToRealWorld(size_t id, const KCFi
                                                            double& realWorld) const {
     if (id >= m_Params.size()) return eTextNotTranslated;
     const sCONTROL_PARAM& param = m_Params[id];
-    if (text == "-Inf" || text == "-inf") {
+    if (text.begins_with("-Inf") || text.begins_with("-inf")) {
         realWorld = param.StateToRealWorld(0);
     } else {
+        if (!BeginsWithNumber(text.c_str())) return eTextNotTranslated;
         realWorld = KUStod(text.c_str());
         if (param.GetFlags().Test(eParamFlagPositiveTextEntryToNegative)) realWorld = -std::abs(realWorld);
     }

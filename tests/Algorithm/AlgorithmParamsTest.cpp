@@ -205,12 +205,17 @@ TEST(ParamOperations, TextsBecomeValues) {
         ETranslateTextRetType result;
         double realWorld;
     } cases[] = {{0, "-inf", eTextTranslated, -60},
-                 {0, "-Inf", eTextTranslated, -60},
+                 {0, "-Inf dB", eTextTranslated, -60},
                  {0, "5.5 dB", eTextTranslated, 5.5},
                  {0, "500", eTextNotTranslated, 500},
+                 {0, " +.5", eTextTranslated, 0.5},
+                 {0, "0", eTextTranslated, 0},
+                 {0, "banana", eTextNotTranslated, 7},
+                 {0, "infinite", eTextNotTranslated, 7},
+                 {0, "-", eTextNotTranslated, 7},
                  {1, "5", eTextTranslated, -5}};
     for (const auto& c : cases) {
-        double realWorld = 0;
+        double realWorld = 7;
         EXPECT_EQ(instance.plugin->TranslateTextToRealWorld(c.id, KCFixedString<31>(c.text), realWorld),
                   c.result)
             << c.text;
