@@ -76,4 +76,24 @@ TEST(StandardGUIControls, GroupsHideAndShowTheirControls) {
     EXPECT_FALSE(gui->GroupExists("Nobody"));
 }
 
+TEST(StandardGUIControls, WhatChangesThePictureAsksForARedraw) {
+    const TestGUI gui(Boxes({"A"}) + R"(<Flag_List><NoAlwaysDraw/></Flag_List>
+        <Control_Groups><Group Name="G"/></Control_Groups>)");
+    gui->GroupAddControl("G", gui.Box("A"));
+    auto* added = new TestControl(gui.Get());
+    const auto redraws = [&](const std::function<void()>& change) {
+        kvGS::KCGraphicStreamBinaryWriter writer;
+        while (gui->NeedToRedrawGUI()) gui->GetDrawInstructions(writer);
+        change();
+        return gui->NeedToRedrawGUI();
+    };
+    EXPECT_TRUE(redraws([&] { gui->GroupHide("G"); }));
+    EXPECT_FALSE(redraws([&] { gui->GroupHide("G"); }));
+    EXPECT_TRUE(redraws([&] { gui->GroupShow("G"); }));
+    EXPECT_TRUE(redraws([&] { gui->OffsetControls("G", 1, 1); }));
+    EXPECT_TRUE(redraws([&] { gui->SwitchPages(1); }));
+    EXPECT_TRUE(redraws([&] { gui->AddNewControl(added, false); }));
+    EXPECT_TRUE(redraws([&] { gui->DeleteControl(added, false); }));
+}
+
 } // namespace
