@@ -2,6 +2,7 @@
 
 #include "Core/MemObj.h"
 #include "Files/PathRef.h"
+#include "Platform/files.h"
 
 #include <new>
 
@@ -126,6 +127,17 @@ int WriteFileFromKCStMemObj(const KCStPath& path, const Utils::KCStMemObj& block
 
 int ReplaceFile(const KCStPath& path, std::string_view content) {
     return ReplaceFile(path.GetPathRef(), content);
+}
+
+int64_t GetExactWriteTime(const KCStPath& path) {
+    return platform::write_time(GetStoredPath(path.GetPathRef()));
+}
+
+int WriteCacheFile(const KCStPath& path, std::string_view content, int64_t sourceTime) {
+    if (const int error = CreateFolder(KCStPath(path, ".."))) return error;
+    const bool isWritten =
+        platform::write_file(GetStoredPath(path.GetPathRef()), content, false, sourceTime);
+    return isWritten ? eNoErr : LastSystemError();
 }
 
 int CreateFolder(const KCStPath& folder) { return CreateFolder(folder.GetPathRef()); }

@@ -116,6 +116,12 @@ KELVO_API int ReadFileToKCStMemObj(const KCStPath& path, Utils::KCStMemObj& bloc
 KELVO_API int ReplaceFile(const KCStPath& path, std::string_view content);
 KELVO_API int WriteFileFromKCStMemObj(const KCStPath& path, const Utils::KCStMemObj& block);
 
+/// In nanoseconds since 1970; 0 for a missing file.
+KELVO_API int64_t GetExactWriteTime(const KCStPath& path);
+/// Replaces a file that holds what was made of another one, whoever reads it. It gets the time that its
+/// source had, and belongs to the source as long as both times are equal.
+KELVO_API int WriteCacheFile(const KCStPath& path, std::string_view content, int64_t sourceTime);
+
 /// Makes all missing ancestors too.
 KELVO_API int CreateFolder(const KCStPath& folder);
 /// A file or an empty folder.

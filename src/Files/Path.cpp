@@ -159,7 +159,9 @@ KCFixedString<255> KCStPath::GetParentDirectory() const {
     return text;
 }
 
-KCStPath KCStPath::GetParent() const { return KCStPath(GetParentDirectory().c_str(), true); }
+KCStPath KCStPath::GetParent() const {
+    return KCStPath(boost::filesystem::path(GetStoredPath(m_Path)).parent_path().c_str(), true);
+}
 
 KCFixedString<1023> KCStPath::GetRelativeDifference(const KCStPath& other) const {
     return GetRelativeDifference(other.m_Path);

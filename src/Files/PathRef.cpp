@@ -3,10 +3,10 @@
 #include "Core/Errors.h"
 #include "Files/FileSystemError.h"
 #include "Files/OpenFile.h"
+#include "Platform/files.h"
 
 #include <boost/filesystem.hpp>
 
-#include <filesystem>
 #include <string>
 #include <string_view>
 
@@ -202,10 +202,7 @@ bool IsSameExtension(const char* a, const char* b) {
 }
 
 bool IsWritable(KTPathType* const path) {
-    KTOpenFileType* file;
-    if (OpenFile(path, eFileWrite, file) != eNoErr) return false;
-    CloseFile(file);
-    return true;
+    return fs::exists(Status(path)) && !IsFolder(path) && platform::may_write(GetStoredPath(path));
 }
 
 int IsLocked(KTPathType* const path, bool& locked) {
@@ -244,13 +241,6 @@ int GetFileLastWriteTimeFromPathRef(KTPathType* const path, int64_t& time) {
     if (error) return FileSystemError(error.value());
     time = found;
     return eNoErr;
-}
-
-bool IsWrittenLater(KTPathType* const path, KTPathType* const other) {
-    std::error_code error, otherError;
-    const auto time = std::filesystem::last_write_time(GetStoredPath(path), error);
-    const auto otherTime = std::filesystem::last_write_time(GetStoredPath(other), otherError);
-    return !error && !otherError && time > otherTime;
 }
 
 int FindFirstFolderItem(KTPathType* const folder, void*& iterator, KTPathType*& item) {

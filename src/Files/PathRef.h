@@ -58,6 +58,7 @@ KELVO_API bool IsSameFile(KTPathType* const a, KTPathType* const b);
 KELVO_API bool IsPathContained(KTPathType* const container, KTPathType* const other);
 /// Ignores case and looks at the first 15 characters.
 KELVO_API bool IsSameExtension(const char* a, const char* b);
+/// A file that the user may write, even if somebody has it open now.
 KELVO_API bool IsWritable(KTPathType* const path);
 
 KELVO_API int IsLocked(KTPathType* const path, bool& locked);
@@ -65,8 +66,6 @@ KELVO_API int GetPermissions(KTPathType* const path, int& permissions);
 KELVO_API int GetFileSizeFromPathRef(KTPathType* const path, uint64_t& size);
 /// In seconds since 1970.
 KELVO_API int GetFileLastWriteTimeFromPathRef(KTPathType* const path, int64_t& time);
-/// Compares the times as finely as the file system keeps them. False when one of the two is missing.
-KELVO_API bool IsWrittenLater(KTPathType* const path, KTPathType* const other);
 
 /// Makes all missing ancestors too.
 KELVO_API int CreateFolder(KTPathType* const folder);

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cerrno>
+#include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
 #include <sys/file.h>
@@ -11,6 +12,8 @@
 #include <unistd.h>
 
 namespace platform {
+
+static constexpr int64_t k_second = 1'000'000'000; // in nanoseconds
 
 // A descriptor is kept as its number + 1, so that the null handle is no open file.
 static file* handle_of(int descriptor) { return reinterpret_cast<file*>(intptr_t{descriptor} + 1); }
@@ -170,6 +173,23 @@ bool read_file(const char* path, std::string& content) {
     return ok;
 }
 
+bool may_write(const char* path) { return access(path, W_OK) == 0 || fail_with_errno(); }
+
+int64_t write_time(const char* path) {
+    struct stat status {};
+    if (stat(path, &status) != 0) return fail_with_errno();
+    return status.st_mtim.tv_sec * k_second + status.st_mtim.tv_nsec;
+}
+
+/// From the cursor to the end.
+static bool copy_rest(file* from, file* to) {
+    std::array<char, 1 << 16> piece;
+    for (size_t done = piece.size(); done == piece.size();)
+        if (!read(from, piece.data(), piece.size(), done) || !write(to, piece.data(), done, done))
+            return false;
+    return true;
+}
+
 /// Devices and pipes have no content to replace.
 template <typename Fill> static bool write_through(const char* path, Fill fill) {
     int descriptor = open(path, O_WRONLY | O_CLOEXEC | O_NOCTTY);
@@ -178,43 +198,74 @@ template <typename Fill> static bool write_through(const char* path, Fill fill) 
     return close(handle_of(descriptor)) && ok;
 }
 
+/// Overwrites the file once all is there: the new content, and the room for it.
+template <typename Fill> static bool write_in_place(const char* path, Fill fill) {
+    std::FILE* complete = std::tmpfile();
+    if (!complete) return fail_with_errno();
+    file* source = handle_of(fileno(complete));
+    uint64_t before = 0, bytes = 0;
+    bool ok = fill(source) && size(source, bytes) && seek(source, 0, file_origin::start);
+    file* target = ok ? open_file(path, file_access::write) : invalid_file();
+    if (target != invalid_file()) {
+        ok = size(target, before);
+        const int error = bytes ? posix_fallocate(descriptor_of(target), 0, off_t(bytes)) : 0;
+        if (ok && error) ok = resize(target, before) && fail(from_errno(error));
+        ok = ok && copy_rest(source, target) && resize(target, bytes) && flush(target);
+        ok = close(target) && ok;
+    }
+    std::fclose(complete);
+    return ok && target != invalid_file();
+}
+
 /// The new file gets the old one's owner, as far as we may give files away, and its permissions.
 static bool take_rights(int fresh, const struct stat& old) {
     [[maybe_unused]] int given = fchown(fresh, old.st_uid, old.st_gid);
     return fchmod(fresh, old.st_mode & 07777) == 0 || fail_with_errno();
 }
 
+static bool set_time(int descriptor, int64_t time) {
+    const timespec both[] = {{time / k_second, time % k_second}, {time / k_second, time % k_second}};
+    return futimens(descriptor, both) == 0 || fail_with_errno();
+}
+
+/// Gives the complete file the name of the old one.
+static bool put_in_place(const char* fresh, const char* path, bool unless_written) {
+    // Readers go on with the old file. While it is held, nobody begins to write it.
+    file* held = unless_written ? open_file(path, file_access::read) : invalid_file();
+    if (unless_written && held == invalid_file() && last_error() == error_in_use) return false;
+    const bool ok = rename(fresh, path) == 0 || fail_with_errno();
+    if (held != invalid_file()) ::close(descriptor_of(held));
+    return ok;
+}
+
 /// Puts a new file, which `fill` writes, in the place of the old one.
-template <typename Fill> static bool replace_file(const char* path, bool unless_in_use, Fill fill) {
+template <typename Fill>
+static bool replace_file(const char* path, bool unless_written, int64_t time, Fill fill) {
     // A link stays a link: what it leads to is replaced.
     boost::system::error_code missing;
     std::string target = boost::filesystem::canonical(path, missing).string();
     if (missing) target = path;
     struct stat old {};
-    bool replaces = stat(target.c_str(), &old) == 0;
-    if (replaces && access(target.c_str(), W_OK) != 0) return fail_with_errno();
+    const bool replaces = stat(target.c_str(), &old) == 0;
+    if (replaces && !may_write(target.c_str())) return false;
     if (replaces && !S_ISREG(old.st_mode)) return write_through(target.c_str(), fill);
 
     // Its name has nothing of the target's, which may be as long as names can be.
     std::string beside;
     file* fresh = create_unique(target.substr(0, target.rfind('/') + 1) + "KS", 0666, beside);
-    if (fresh == invalid_file()) return false;
-    bool ok = fill(fresh) && flush(fresh) && (!replaces || take_rights(descriptor_of(fresh), old));
-    ok = close(fresh) && ok;
-    // Ours alone only now: whoever reads it meanwhile isn't kept from it.
-    file* replaced = invalid_file();
-    if (ok && unless_in_use) {
-        replaced = open_file(target.c_str(), file_access::write);
-        ok = replaced != invalid_file() || last_error() == error_missing_file;
+    bool ok = fresh != invalid_file();
+    if (ok) {
+        ok = fill(fresh) && flush(fresh) && (!replaces || take_rights(descriptor_of(fresh), old)) &&
+             (!time || set_time(descriptor_of(fresh), time));
+        ok = close(fresh) && ok && put_in_place(beside.c_str(), target.c_str(), unless_written);
+        if (!ok) unlink(beside.c_str());
     }
-    if (ok) ok = rename(beside.c_str(), target.c_str()) == 0 || fail_with_errno();
-    if (replaced != invalid_file()) ::close(descriptor_of(replaced));
-    if (!ok) unlink(beside.c_str());
-    return ok;
+    // The user may write the file, but not its folder.
+    return ok || (replaces && last_error() == error_denied && write_in_place(target.c_str(), fill));
 }
 
-bool write_file(const char* path, std::string_view content, bool unless_in_use) {
-    return replace_file(path, unless_in_use, [content](file* fresh) {
+bool write_file(const char* path, std::string_view content, bool unless_written, int64_t time) {
+    return replace_file(path, unless_written, time, [content](file* fresh) {
         size_t done = 0;
         return write(fresh, content.data(), content.size(), done);
     });
@@ -223,12 +274,8 @@ bool write_file(const char* path, std::string_view content, bool unless_in_use) 
 bool copy_file(const char* from, const char* to) {
     file* source = open_file(from, file_access::read);
     if (source == invalid_file()) return false;
-    bool ok = replace_file(to, true, [source](file* fresh) {
-        std::array<char, 1 << 16> piece;
-        for (size_t done = piece.size(); done == piece.size();)
-            if (!read(source, piece.data(), piece.size(), done) || !write(fresh, piece.data(), done, done))
-                return false;
-        return true;
+    bool ok = replace_file(to, true, 0, [source](file* fresh) {
+        return seek(source, 0, file_origin::start) && copy_rest(source, fresh);
     });
     ::close(descriptor_of(source));
     return ok;

@@ -5,6 +5,7 @@
 #include "Platform/errors.h"
 
 #include <cstddef>
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -41,12 +42,21 @@ KELVO_API bool flush(file*);                  ///< down to the disk
 /// A new empty file of a name nobody has, open for reading and writing, for this user's eyes only.
 KELVO_API file* temporary_file(const char* folder, const char* prefix, std::string& path);
 
+/// Whether the user has the right to; somebody else may have it open at this moment.
+KELVO_API bool may_write(const char* path);
+/// Of the last change, in nanoseconds since 1970; 0 for no file.
+KELVO_API int64_t write_time(const char* path);
+
 /// The whole file as it is.
 KELVO_API bool read_file(const char* path, std::string& content);
 /// Replaces the whole file or leaves the old one as it was. The folder must be there. Whoever has the old
-/// file open keeps it as it is; with `unless_in_use` that is refused (error_in_use).
-KELVO_API bool write_file(const char* path, std::string_view content, bool unless_in_use = false);
-/// Writes what another file holds, however much that is, unless the old file is in use.
+/// file open keeps it as it is; with `unless_written` it isn't taken from somebody who writes it
+/// (error_in_use). A `time` other than 0 becomes the file's own.
+///
+/// In a folder that takes no new files, the old file itself is written; nobody else may have it open then.
+KELVO_API bool write_file(const char* path, std::string_view content, bool unless_written = false,
+                          int64_t time = 0);
+/// Writes what another file holds, however much that is, unless somebody writes the old file.
 KELVO_API bool copy_file(const char* from, const char* to);
 
 enum class folder {

@@ -74,7 +74,7 @@ template <class T> std::vector<T> ReadLines(const std::string& text) {
     }
 }
 
-std::string BytesAsText(const Utils::KCStMemObj& data) {
+std::string_view View(const Utils::KCStMemObj& data) {
     return {static_cast<const char*>(data.GetPtr()), data.GetPtrSize()};
 }
 
@@ -169,7 +169,8 @@ void sPluginSpecific::SetCacheFilePath(const FM::KCStPath& path) {
     if (IsDataPending() && HasPresetFile()) {
         m_DataError = ReadData(nullptr);
         // What can't be read stays behind: a file of that name beside the new preset is not this block's.
-        if (IsDataPending()) m_UsesDataFile = m_UsesCache = m_ReadsOnFirstUse = m_IsInFileOnly = false;
+        if (IsDataPending() && m_UsesDataFile)
+            m_UsesDataFile = m_UsesCache = m_ReadsOnFirstUse = m_IsInFileOnly = false;
     }
     m_CacheFilePath = path;
 }
@@ -214,7 +215,8 @@ void sPluginSpecific::ReadStorage(const XML::CXMLElement& data) {
         if (m_UsesCache) data.GetAttrib("cache", m_CachePart);
     }
     m_ReadsOnFirstUse = m_UsesDataFile && data.AttribExists("jit");
-    m_IsInFileOnly = m_UsesDataFile;
+    const bool hasInlineData = !data.m_Text.empty() || !data.m_SubElements.empty();
+    m_IsInFileOnly = m_UsesDataFile || (hasInlineData && IsDataTypeReadableFromTextFile(m_DataType));
     if (!m_ReadsOnFirstUse) return;
     m_Data.DisposePtr();
     m_XMLData = {};
@@ -231,13 +233,12 @@ int sPluginSpecific::ReadData(const XML::CXMLElement* element) const {
     // Without a cache the data is read all the same.
     const bool usesCache = m_UsesCache && HasPresetFile();
     const int cacheError = usesCache ? GetSideFilePath(m_CachePart, "cache", cacheFile) : eNoErr;
+    int64_t time = 0; // of the data as it is read below, if not of something older
     if (cacheFile.IsValid()) {
         cacheFile = FM::KCStCachePath(cacheFile);
-        const auto isNewerThan = [&](const FM::KCStPath& file) {
-            return FM::IsWrittenLater(cacheFile.GetPathRef(), file.GetPathRef());
-        };
+        time = GetSourceTime(dataFile);
         Utils::KCStMemObj content;
-        if (isNewerThan(m_CacheFilePath) && (!m_UsesDataFile || isNewerThan(dataFile)) &&
+        if (time != 0 && FM::GetExactWriteTime(cacheFile) == time &&
             FM::ReadFileToKCStMemObj(cacheFile, content) == eNoErr) {
             m_Data.TakeOver(content);
             m_IsInFileOnly = false;
@@ -247,7 +248,14 @@ int sPluginSpecific::ReadData(const XML::CXMLElement* element) const {
     if (!m_UsesDataFile && !element) return eMemNullPointer;
     if (const int error = m_UsesDataFile ? ReadDataFile(dataFile) : ReadDataElement(*element)) return error;
     m_IsInFileOnly = false;
-    return cacheFile.IsValid() ? FM::WriteFileFromKCStMemObj(cacheFile, m_Data) : cacheError;
+    return time != 0 ? FM::WriteCacheFile(cacheFile, View(m_Data), time) : cacheError;
+}
+
+/// Of the preset file, or of the data file when that is the later one. 0: one of them is missing.
+int64_t sPluginSpecific::GetSourceTime(const FM::KCStPath& dataFile) const {
+    const int64_t preset = FM::GetExactWriteTime(m_CacheFilePath);
+    const int64_t data = m_UsesDataFile ? FM::GetExactWriteTime(dataFile) : preset;
+    return preset != 0 && data != 0 ? std::max(preset, data) : 0;
 }
 
 int sPluginSpecific::ReadDataElement(const XML::CXMLElement& element) const {
@@ -337,7 +345,9 @@ XML::CXMLElement* sPluginSpecific::WriteToXML(XML::CXMLElement* element) const {
         m_UsesDataFile && HasPresetFile() && (IsDataPending() || (m_DataError = WriteDataFile()) == eNoErr);
     if (isInFile) data->AddAttrib("file", m_DataFilePart.c_str());
     if (m_UsesCache && HasPresetFile()) data->AddAttrib("cache", m_CachePart.c_str());
-    if (!isInFile) WriteDataElement(*data);
+    if (isInFile) return element;
+    if (IsDataPending()) m_DataError = eMemNullPointer; // nobody read it, and now it is lost
+    WriteDataElement(*data);
     return element;
 }
 
@@ -356,7 +366,7 @@ void sPluginSpecific::WriteDataElement(XML::CXMLElement& element) const {
         break;
     }
     case eBufferString:
-    case eCharacterData: element.m_Text = BytesAsText(m_Data); break;
+    case eCharacterData: element.m_Text = View(m_Data); break;
     case eCompressedBase64: element.m_Text = Base64Text(m_Data); break;
     case eXMLObject: element.m_Text = XMLText(GetXMLData()); break;
     }
@@ -386,9 +396,9 @@ int sPluginSpecific::GetSideFilePath(const KCFixedStringBase& part, const char* 
                                      FM::KCStPath& path) const {
     // Presets are exchanged: such a part would lead to any file of the user.
     if (!HasPresetFile() || part.find_first_of("/\\") != part.npos) return eFMIllegalPathRef;
-    KCFixedString<383> name;
-    name << m_CacheFilePath.GetBase() << '.' << part << '.' << extension;
-    path = FM::KCStPath(m_CacheFilePath.GetParent(), name.c_str());
+    KCFixedString<383> beside("../");
+    beside << m_CacheFilePath.GetBase() << '.' << part << '.' << extension;
+    path = FM::KCStPath(m_CacheFilePath, beside.c_str());
     return path.GetError();
 }
 

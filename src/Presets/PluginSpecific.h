@@ -55,7 +55,8 @@ struct KELVO_API sPluginSpecific : public CXMLable {
     XML::CXMLElement* GetXMLData() const { return m_XMLData.get(); }
     /// The code of the last time that the data was read or written.
     int GetDataError() const { return m_DataError; }
-    /// The data is still in its file: not asked for yet, or impossible to read.
+    /// The data is still where it was stored: not asked for yet, impossible to read, or within a preset that
+    /// was read without it. What a preset held is lost when the block is written then: see `GetDataError`.
     bool IsDataPending() const { return m_IsInFileOnly && m_Data.Empty() && !m_XMLData.get(); }
     int ReadDataFromBinaryFile(const FM::KCStPath& path);
 
@@ -90,6 +91,7 @@ private:
     int ReadData(const XML::CXMLElement* element) const;
     int ReadDataElement(const XML::CXMLElement& element) const;
     int ReadDataFile(const FM::KCStPath& path) const;
+    int64_t GetSourceTime(const FM::KCStPath& dataFile) const;
     int ReadText(const std::string& text) const;
     template <class T> int Keep(const T& values) const;
     void WriteDataElement(XML::CXMLElement& element) const;
@@ -128,7 +130,7 @@ private:
     bool m_UsesCache = false;
     bool m_UsesDataFile = false;
     bool m_ReadsOnFirstUse = false;
-    mutable bool m_IsInFileOnly = false; // the data as the file has it was not read yet
+    mutable bool m_IsInFileOnly = false; // the data as the preset or its file has it was not read yet
     mutable int m_DataError = 0;
     KCFixedString<63> m_DataFilePart; ///< the middle of the data file's name
     KCFixedString<63> m_CachePart;

@@ -1,8 +1,6 @@
 #include "Resources/ResHandles.h"
 
 #include "Files/File.h"
-#include "Files/PathRef.h"
-#include "Platform/files.h"
 
 #include <algorithm>
 #include <array>
@@ -163,25 +161,26 @@ KCStResCacheFile::KCStResCacheFile(KTResContainerType* container, const FM::KCSt
     CheckAndWriteCacheFile(container, key);
 }
 
+/// 0: it has no file.
+static int64_t GetSourceTime(KTResContainerType* container, const KCResKey& key) {
+    FM::KCStPath file;
+    return GetPathToActualFile(container, key, file) == eNoErr ? FM::GetExactWriteTime(file) : 0;
+}
+
 int KCStResCacheFile::CheckAndWriteCacheFile(KTResContainerType* container, const KCResKey& key) {
     if (DoesCacheFileExistAndUpToDate(container, key)) return eNoErr;
+    const int64_t time = GetSourceTime(container, key); // of what is read next, if not of something older
     KCStRes resource(container, key);
     std::string content;
     SetError(resource.CopyResourceToStdString(content));
-    if (GetError() != eNoErr) return GetError();
-    SetError(FM::CreateFolder(FM::KCStPath(m_CacheFilePath, "..")));
-    if (GetError() != eNoErr) return GetError();
-    // Others may write the same file now, or use the old one: each puts a whole file in its place.
-    if (!platform::write_file(FM::GetStoredPath(m_CacheFilePath.GetPathRef()), content))
-        SetError(LastSystemError());
+    if (GetError() == eNoErr) SetError(FM::WriteCacheFile(m_CacheFilePath, content, time));
     return GetError();
 }
 
 bool KCStResCacheFile::DoesCacheFileExistAndUpToDate(KTResContainerType* container,
                                                      const KCResKey& key) const {
-    FM::KCStPath file;
-    return GetPathToActualFile(container, key, file) == eNoErr &&
-           FM::IsWrittenLater(m_CacheFilePath.GetPathRef(), file.GetPathRef());
+    const int64_t time = GetSourceTime(container, key);
+    return time != 0 && FM::GetExactWriteTime(m_CacheFilePath) == time;
 }
 
 } // namespace kvKelvoV13_1_0_186::RM

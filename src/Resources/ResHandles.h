@@ -75,8 +75,8 @@ private:
     bool m_ReleaseInDestructor = true;
 };
 
-/// A resource as a file that the system or another program can open. It is written when it is missing or
-/// older than the resource, and stays.
+/// A resource as a file that the system or another program can open. It is written when it is missing or made
+/// of another version of the resource, and stays.
 class KELVO_API KCStResCacheFile : public KUValidatable {
 public:
     /// In the user's cache folder. Process code gets the extension "dll".

@@ -3,8 +3,11 @@
 #include "support/ScopedEnvironment.h"
 #include "support/TempFolder.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 using namespace platform;
 
@@ -110,6 +113,57 @@ TEST_F(Files, AWholeFileIsReplacedOrLeftAlone) {
     size_t count = 0;
     for (auto& entry : std::filesystem::directory_iterator(folder.Text())) count += !entry.path().empty();
     EXPECT_EQ(count, 3u); // nothing is left beside them
+}
+
+TEST_F(Files, ReadersKeepNobodyFromReplacingAFile) {
+    folder.Write("a", "old");
+    const std::string path = folder / "a";
+    char text[4] = {};
+    size_t done = 0;
+    file* reader = Open("a", file_access::read);
+    EXPECT_TRUE(may_write(path.c_str()));
+    EXPECT_TRUE(write_file(path.c_str(), "new", true));
+    EXPECT_TRUE(read(reader, text, 3, done));
+    EXPECT_STREQ(text, "old");
+    close(reader);
+
+    file* writer = Open("a", file_access::write);
+    EXPECT_FALSE(write_file(path.c_str(), "newest", true));
+    EXPECT_EQ(last_error(), error_in_use);
+    close(writer);
+    EXPECT_EQ(folder.Read("a"), "new");
+}
+
+TEST_F(Files, AFileIsWrittenInPlaceWhereItsFolderTakesNoOther) {
+    for (const char* name : {"a", "full"}) {
+        folder.Write(name, "the old content");
+        chmod((folder / name).c_str(), 0666);
+    }
+    folder.Write("source", "copied");
+    chmod(folder.Text().c_str(), 0555);
+    const uid_t user = geteuid();
+    ASSERT_EQ(seteuid(user == 0 ? 65534 : user), 0); // root may write everywhere
+    EXPECT_TRUE(write_file((folder / "a").c_str(), "new", true));
+    EXPECT_EQ(folder.Read("a"), "new");
+    EXPECT_TRUE(copy_file((folder / "source").c_str(), (folder / "a").c_str()));
+    EXPECT_EQ(folder.Read("a"), "copied");
+    file* reader = Open("a", file_access::read);
+    EXPECT_FALSE(write_file((folder / "a").c_str(), "new"));
+    EXPECT_EQ(last_error(), error_in_use);
+    close(reader);
+
+    rlimit room{}, before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    room = before;
+    room.rlim_cur = 100;
+    signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &room);
+    const bool fits = write_file((folder / "full").c_str(), std::string(1000, 'x'));
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_FALSE(fits);
+    EXPECT_EQ(folder.Read("full"), "the old content");
+    EXPECT_EQ(seteuid(user), 0);
+    chmod(folder.Text().c_str(), 0755);
 }
 
 std::string Where(folder which) {

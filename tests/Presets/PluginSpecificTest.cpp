@@ -227,32 +227,34 @@ TEST_F(PluginSpecific, NamesOfFilesNeverLeaveTheirFolder) {
     }
 }
 
-TEST_F(PluginSpecific, ACacheServesWhileItIsTheNewest) {
+TEST_F(PluginSpecific, ACacheServesTheFilesThatItWasMadeOf) {
     folder.Write("P.xps", "");
     folder.Write("P.curve.data", "1");
-    const auto age = [&](const FM::KCStPath& file, int seconds) {
-        std::filesystem::last_write_time(file.GetPathString().c_str(),
-                                         std::filesystem::file_time_type::clock::now() -
-                                             std::chrono::seconds(seconds));
-    };
     const FM::KCStCachePath cache(folder.Path("P.fast.cache"));
+    const auto time = [](const FM::KCStPath& file) {
+        return std::filesystem::last_write_time(file.GetPathString().c_str());
+    };
+    const auto setTime = [](const FM::KCStPath& file, auto time) {
+        std::filesystem::last_write_time(file.GetPathString().c_str(), time);
+    };
     const char* attributes = R"(file="curve" cache="fast")";
     sPluginSpecific block = Read(attributes);
     EXPECT_EQ(Bytes(block), Floats({1}));
     ASSERT_TRUE(cache.IsExist());
 
-    FM::ReplaceFile(cache, Floats({2}));
+    const auto later = time(cache);
+    EXPECT_EQ(later, std::max(time(folder.Path("P.xps")), time(folder.Path("P.curve.data"))));
     const struct {
-        int preset, data;
+        int preset, data; // hours from now
         double read;
-    } cases[] = {{60, 60, 2}, {60, 20, 1}, {20, 60, 1}};
+    } cases[] = {{-2, 0, 2}, {0, -2, 2}, {-2, -1, 1}, {-1, -2, 1}, {1, 0, 1}};
     for (const auto& [preset, data, read] : cases) {
         FM::ReplaceFile(cache, Floats({2}));
-        age(cache, 40);
-        age(folder.Path("P.xps"), preset);
-        age(folder.Path("P.curve.data"), data);
+        setTime(cache, later);
+        setTime(folder.Path("P.xps"), later + std::chrono::hours(preset));
+        setTime(folder.Path("P.curve.data"), later + std::chrono::hours(data));
         block = Read(attributes);
-        EXPECT_EQ(Bytes(block), Floats({read}));
+        EXPECT_EQ(Bytes(block), Floats({read})) << preset << ' ' << data;
         Utils::KCStMemObj cached;
         FM::ReadFileToKCStMemObj(cache, cached);
         EXPECT_EQ(std::string(static_cast<char*>(cached.GetPtr()), cached.GetPtrSize()), Floats({read}));
@@ -262,6 +264,39 @@ TEST_F(PluginSpecific, ACacheServesWhileItIsTheNewest) {
     std::filesystem::remove(folder / "P.curve.data");
     Read(attributes);
     EXPECT_FALSE(cache.IsExist());
+}
+
+TEST_F(PluginSpecific, ACacheIsReplacedWhileOthersReadIt) {
+    folder.Write("P.xps", "");
+    const FM::KCStCachePath cache(folder.Path("P.fast.cache"));
+    FM::ReplaceFile(cache, "old");
+    std::filesystem::last_write_time(cache.GetPathString().c_str(), {});
+    const FM::KCStFileRead reader(cache);
+    EXPECT_EQ(Read(R"(cache="fast")", "1 2").GetDataError(), 0);
+    EXPECT_EQ(cache.GetFileSize(), 16u);
+}
+
+TEST_F(PluginSpecific, FilesLieBesideThePresetHoweverDeepItIs) {
+    const std::string deep = std::string(200, 'a') + '/' + std::string(200, 'b') + '/';
+    folder.Write(deep + "P.curve.data", "1 2");
+    sPluginSpecific block;
+    block.SetLoadData(true);
+    block.SetCacheFilePath(folder.Path(deep + "P.xps"));
+    const XML::CXMLElement element = XMLText::Element(
+        R"(<PluginSpecific TagID="3" DataType="BufferDouble"><Data file="curve"/></PluginSpecific>)");
+    block.ReadFromXML(&element);
+    EXPECT_EQ(Bytes(block), Floats({1, 2}));
+    EXPECT_TRUE(folder.Path(deep + "P.xps").GetParent() == folder.Path(deep.substr(0, deep.size() - 1)));
+}
+
+TEST_F(PluginSpecific, DataThatNobodyReadIsNotLostWithoutAWord) {
+    for (const char* text : {"1 2", ""}) {
+        sPluginSpecific block = Read("", text, false);
+        EXPECT_EQ(block.IsDataPending(), *text != 0);
+        EXPECT_EQ(block.GetDataError(), 0);
+        Written(block);
+        EXPECT_EQ(block.GetDataError() != 0, *text != 0);
+    }
 }
 
 } // namespace

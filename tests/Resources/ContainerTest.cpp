@@ -220,7 +220,7 @@ TEST_F(BundleResources, ThatCanNotBeWrittenAreKeptForTheNextTime) {
     RM::UpdateResource(busy, "new", 3);
     RM::UpdateResource(free, "new", 3);
     {
-        const FM::KCStFileRead reader(file);
+        const FM::KCStFileWrite writer(file);
         EXPECT_EQ(RM::WriteResContainer(container), -1036);
         EXPECT_EQ(bundle.Read("PNG_/100.png") + bundle.Read("PNG_/200.png"), "oldnew");
     }

@@ -200,29 +200,26 @@ TEST(ResHandles, GiveBackWhatTheyHold) {
     EXPECT_EQ(RM::KCStRes().GetError(), -3004);
 }
 
-TEST(ResCacheFile, IsWrittenWhenItIsOlder) {
+TEST(ResCacheFile, BelongsToOneVersionOfItsResource) {
     TestBundle bundle;
     const ScopedEnvironment root("KELVO_PLATFORM_ROOT", (bundle.Folder() / "user").c_str());
     const std::string file = bundle.Write("AVXProcessor/code", "code").GetPathString().c_str();
     RM::KCStResContainer container(bundle.Path(), 0, 0);
     const KCResKey key("AVXProcessor", "code");
     const auto write = [&] { return RM::KCStResCacheFile(container.GetResContainerRef(), key); };
-    const auto age = [](const std::string& path, int hours) {
-        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() -
-                                                   std::chrono::hours(hours));
-    };
 
-    age(file, 1);
     RM::KCStResCacheFile cache = write();
     ASSERT_EQ(cache.GetError(), 0);
     const std::string path = cache.GetCacheFilePath().GetPathString().c_str();
     EXPECT_TRUE(path.ends_with("/AVXProcessor/code.dll"));
     EXPECT_EQ(std::filesystem::file_size(path), 4u);
 
+    const auto time = std::filesystem::last_write_time(path);
     std::filesystem::resize_file(path, 1);
+    std::filesystem::last_write_time(path, time);
     write(); // current: left alone
     EXPECT_EQ(std::filesystem::file_size(path), 1u);
-    age(path, 2);
+    std::filesystem::last_write_time(file, time - std::chrono::hours(100)); // an update with older files
     write();
     EXPECT_EQ(std::filesystem::file_size(path), 4u);
     EXPECT_EQ(RM::KCStResCacheFile(container.GetResContainerRef(), {"AVXProcessor", "none"}).GetError(),
