@@ -82,13 +82,6 @@ extent size_of(const menu_item& item, window* owner) {
     return asked.size;
 }
 
-window* owner_of(const menu* handle) {
-    const std::lock_guard guard(menus.lock);
-    const record* m = menus.find(handle);
-    while (m && !m->owner) m = m->outer ? menus.find(m->outer) : nullptr;
-    return m ? m->owner : nullptr;
-}
-
 } // namespace
 
 attached::~attached() = default;
@@ -210,14 +203,21 @@ bool track(menu* handle, window* owner, point at, menu_choice& chosen) {
     return true;
 }
 
+window* shown_by(const menu* handle) {
+    const std::lock_guard guard(menus.lock);
+    const record* m = menus.find(handle);
+    while (m && !m->owner) m = m->outer ? menus.find(m->outer) : nullptr;
+    return m ? m->owner : nullptr;
+}
+
 canvas draw(const menu* handle, int selected) {
     canvas drawn;
-    window* owner = owner_of(handle);
+    window* owner = shown_by(handle);
     if (!owner) return drawn;
     std::vector<extent> sizes;
     int32_t width = 0;
     menu_item item;
-    for (int i = 0; i < count_items(handle) && read_item(handle, i, item); ++i) {
+    for (int i = 0; read_item(handle, i, item); ++i) {
         sizes.push_back(size_of(item, owner));
         width = std::max(width, sizes.back().width);
     }

@@ -76,6 +76,8 @@ KELVO_API bool find_item(menu*, uint32_t command, menu_choice&);
 /// is the menu's. Messages run meanwhile: the owner and the menu may be gone. false: nothing was chosen.
 KELVO_API bool track(menu*, window* owner, point, menu_choice&);
 
+/// The window for which the menu is open, or the menu it hangs in; null: none.
+KELVO_API window* shown_by(const menu*);
 /// What an open menu looks like, for a user who shows it that way: its owner measures and draws the items
 /// that have a look. Empty: the menu isn't open.
 KELVO_API canvas draw(const menu*, int selected = -1);
