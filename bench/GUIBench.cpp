@@ -1,8 +1,8 @@
-#include "../tests/support/AllocationCount.h"
 #include "GUI/ControlBase/GUIControl.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "GraphicStream/Writer.h"
 #include "Versus.h"
+#include "support/AllocationCount.h"
 
 // A host asks for a picture up to a hundred times a second, and most of the time a single meter has moved.
 namespace {

@@ -1,6 +1,6 @@
-#include "../tests/support/AllocationCount.h"
 #include "Params/ParamBase.h"
 #include "Versus.h"
+#include "support/AllocationCount.h"
 
 #include <cmath>
 #include <cstdio>

@@ -1,7 +1,7 @@
 #include "Versus.h"
 
-#include "../tests/support/SignalToNoise.h"
 #include "DSP/OnTheFlySRC.h"
+#include "support/SignalToNoise.h"
 
 #include <algorithm>
 #include <chrono>

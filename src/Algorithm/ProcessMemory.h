@@ -46,7 +46,7 @@ enum KEHostOperation : int {
     eHostUpdateBracket = 78,      ///< a: 1 before a burst of control values, 0 after it
     eHostMessage = 87,            ///< a: sub-code; b: value
     eHostGetSampleAccess = 104,   ///< a: out, pointer to the host's sample-access object
-    eHostTextBox = 108,           ///< a: handle; b: KSActivateTextBoxParams*
+    eHostTextBox = 108,           ///< a: KSActivateTextBoxParams*
 };
 
 enum KEPresetEvent : int { ePresetEventLoaded = 0, ePresetEventModified = 1, ePresetEventActiveSetup = 2 };

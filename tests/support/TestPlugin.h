@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Algorithm/Algorithm.h"
+#include "Automation/MidiParamController.h"
 #include "support/FakeHost.h"
 #include "support/TestBundle.h"
 #include "support/TestControl.h"
@@ -18,8 +19,14 @@ public:
     std::vector<std::pair<KCFourCC, const char*>> messages;
     std::function<int()> onMessage;
     std::function<void()> onFinishCreate;
+    bool isInterestedInFiles = false;
+    std::unique_ptr<MidiParamController> midi; ///< null: the plug-in maps no events
+    int midiUpdates = 0;
 
     void NotifyParamValue(size_t id) override { notified.push_back(id); }
+    bool IsInterestedInDraggedFile(const char*, size_t) override { return isInterestedInFiles; }
+    MidiParamController* GetMidiParamController() override { return midi.get(); }
+    void UpdateMidiParamSelf() override { ++midiUpdates; }
     KCGUIControl* CreateSpecificControls(CStandardGUI_X* gui, const KCFixedStringBase& type) override {
         return type == "Box" ? new TestControl(gui) : nullptr;
     }
