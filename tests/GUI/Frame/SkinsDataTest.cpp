@@ -3,8 +3,13 @@
 #include "GraphicStream/Writer.h"
 #include "Params/ControlGroups.h"
 #include "support/TestGUI.h"
+#include "support/TestView.h"
 
 #include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <thread>
 
 namespace {
 
@@ -60,6 +65,25 @@ TEST(SkinsData, ShareControlsThatComeAndGo) {
     for (int i = 0; i < 2; ++i) gui->Dispose();
     gui->UpdateSkin("Dark");
     EXPECT_EQ(gui->GetSkinsData().GetNumSkins(), 0u);
+}
+
+TEST(SkinsData, ChangeOnTheThreadOfTheWindow) {
+    TestGUI<SkinnedGUI> gui("", "", R"(<Skins><Skin Name="Dark" FatherName="Default"/></Skins>)");
+    TestView test;
+    gui->ActivateWindow(test.view);
+    std::atomic<bool> isDone = false;
+    const auto begin = std::chrono::steady_clock::now();
+    std::thread other([&] {
+        gui->UpdateSkin("Dark");
+        isDone = true;
+    });
+    while (!isDone) {
+        const KCAlgorithmLocker lock(*gui.instance.plugin); // a knob is turned meanwhile
+        platform::run_pending();
+    }
+    other.join();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(900)); // nobody gave up
+    EXPECT_EQ(gui->GetSkinsData().GetCurrentSkinName(), "Dark");
 }
 
 TEST(SkinsData, TakeFromTheirFathersWhatTheyDontSay) {
