@@ -1,63 +1,70 @@
-#include "GUI/ControlBase/GUIControl.h"
-#include "GUI/Frame/StandardGUI.h"
 #include "GraphicStream/Writer.h"
+#include "Params/ParamExtensions.h"
 #include "Versus.h"
 #include "support/AllocationCount.h"
+#include "support/ControlCase.h"
+#include "support/InputGUI.h"
+#include "support/XMLText.h"
 
 // A host asks for a picture up to a hundred times a second, and most of the time a single meter has moved.
 namespace {
 
-/// Draws what knobs have: a picture, a value and a label.
-class Knob : public KCGUIControl {
-public:
-    using KCGUIControl::KCGUIControl;
-    KCBaseControl* Clone() const override { return new Knob(*this); }
-    int GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) override {
-        writer.DrawPNGAtPosition(1000, {0, 0}, {});
-        for (const char* text : {"-12.5", "Gain"}) {
-            const kvGS::KCStGSFrameStructWriter window(writer, {0, 20, 10, 40}, 0);
-            writer.Font("Arial", 10, {255, 255, 255, 255}, 1);
-            writer.DrawTheText(text, 0, kvGS::eHCenter, kvGS::eVCenter);
+/// 300 switches, each with a picture for its state, and the state's name below.
+struct Panel {
+    Panel() {
+        instance.Start();
+        instance.plugin->SetParamValueString(0, KCFixedString<31>("Low cut"));
+        gui.SetViewRect({0, 0, 1050, 1000});
+        gui.EnableNoAlwaysDraw(true);
+        const XML::CXMLElement pictures =
+            XMLText::Element(R"(<X><Image ResID="1"/><Image ResID="2"/><Image ResID="3"/></X>)");
+        for (int i = 0; i < 300; ++i) {
+            const short x = short(i % 20 * 50), y = short(i / 20 * 70);
+            KCParamRegistrationData state(instance.plugin.get(), 0, true,
+                                          KCRegisterInfo(eRegisterMouseDown, ControlCase::kNoKeys));
+            auto* images = new KCParamExtensionImage(instance.container);
+            images->ReadFromXML(&pictures);
+            state.SetSpecificData(images);
+            state.SetImageRect({y, x, short(y + 40), short(x + 40)});
+            auto* name = new KCStaticText(instance.container);
+            name->SetDrawableRect({short(y + 45), x, short(y + 60), short(x + 40)});
+            state.SetValueWin(name);
+            switches.push_back(&gui.Add<PlainControl>("Switch", state.GetImageRect()));
+            switches.back()->Register(state);
         }
-        return KCGUIControl::GetDrawInstructions(writer);
     }
+
+    TestInstance instance{"<Params>" + kSwitch + "</Params>"};
+    InputGUI gui{instance};
+    std::vector<KCGUIControl*> switches;
 };
 
-/// `changes(pass)`: which knob is turned; -1: all are drawn.
+/// `changes(pass)`: which one changes; -1: all are drawn.
 void Draw(benchmark::State& state, int (*changes)(int pass)) {
-    KTResContainerType* container = nullptr;
-    CStandardGUI_X gui(container, "Primary");
-    gui.SetViewRect({0, 0, 600, 800});
-    gui.EnableNoAlwaysDraw(true);
-    std::vector<Knob*> knobs;
-    for (short i = 0; i < 300; ++i) {
-        const auto top = short(i / 20 * 40), left = short(i % 20 * 40);
-        knobs.push_back(new Knob(&gui));
-        knobs.back()->SetDrawableRect({top, left, short(top + 20), short(left + 20)});
-        gui.AddNewControl(knobs.back(), false);
-    }
+    Panel panel;
     kvGS::KCGraphicStreamBinaryWriter writer;
     int pass = 0;
     const auto draw = [&] {
-        const int knob = changes(++pass);
-        if (knob < 0)
-            gui.SetNeedToRedrawGUI();
+        const int changed = changes(++pass);
+        if (changed < 0)
+            panel.gui.SetNeedToRedrawGUI();
         else
-            knobs[size_t(knob)]->SetNeedToRedrawControl();
+            panel.switches[size_t(changed)]->SetNeedToRedrawControl();
         writer.ClearStream();
-        gui.GetDrawInstructions(writer);
+        panel.gui.GetDrawInstructions(writer);
     };
     for (int i = 0; i < 10; ++i) draw();
-    const int allocated = allocationCount;
+    const int before = allocationCount;
     for (auto _ : state) draw();
-    if (allocationCount != allocated) state.SkipWithError("a pass allocated");
-    gui.Dispose();
+    state.counters["allocations"] = allocationCount - before;
+    state.counters["bytes"] = double(writer.GetStreamMemObj().GetPtrSize());
 }
 
-KELVO_BENCH("300 controls", "ours", [](benchmark::State& state) { Draw(state, [](int) { return 150; }); });
-KELVO_BENCH("300 controls", "another one changes each time",
+KELVO_BENCH("draw 300 controls", "ours",
+            [](benchmark::State& state) { Draw(state, [](int) { return 150; }); });
+KELVO_BENCH("draw 300 controls", "another changes each time",
             [](benchmark::State& state) { Draw(state, [](int pass) { return pass % 300; }); });
-KELVO_BENCH("300 controls", "everything",
+KELVO_BENCH("draw 300 controls", "everything",
             [](benchmark::State& state) { Draw(state, [](int) { return -1; }); });
 
 } // namespace

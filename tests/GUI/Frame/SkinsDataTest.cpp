@@ -21,6 +21,9 @@ struct SkinnedGUI : CStandardGUI_X {
             Control(CStandardGUI_X* gui, const KCFixedStringBase& type) : TestControl(gui) {
                 m_GUIControlClass = type;
             }
+            void UpdateFromXMLWithAlg(const XML::CXMLElement*, cALGORITHM*, bool keepHidden) override {
+                keepHidden ? Hide() : Show();
+            }
         };
         return new Control(this, type);
     }
@@ -47,6 +50,18 @@ TEST(SkinsData, GiveAGUIAnotherLook) {
     gui->UpdateSkin("Default");
     EXPECT_EQ(gui->GetControlPtrByName("A"), box);
     EXPECT_EQ(gui->GetDrawableRect(), KURect<short>(0, 0, 300, 400));
+}
+
+TEST(SkinsData, MayHideWhatOnlyTheirFathersName) {
+    TestGUI<SkinnedGUI> gui(kTwoBoxes, "",
+                            R"(<Skins><Skin Name="Small" FatherName="Default" HideControls="true">
+        <Control_List>)" + Boxes({"A"}) +
+                                "</Control_List></Skin></Skins>");
+    for (const char* skin : {"Small", "Default"}) {
+        gui->UpdateSkin(skin);
+        EXPECT_FALSE(gui.Box("A")->IsHidden(true)) << skin;
+        EXPECT_EQ(gui.Box("B")->IsHidden(true), skin == std::string("Small"));
+    }
 }
 
 TEST(SkinsData, ShareControlsThatComeAndGo) {

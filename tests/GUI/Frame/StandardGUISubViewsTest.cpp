@@ -65,6 +65,15 @@ TEST_F(StandardGUISubViews, AreFoundByNameNumberAndPlace) {
     EXPECT_EQ(gui->GetBatchIndex({9}, 5, 30, column, row), -19);
 }
 
+TEST_F(StandardGUISubViews, PutTheirControlsInRows) {
+    const struct {
+        const char* name;
+        KCPoint2D<short> place;
+    } cases[] = {{"Gain 2", {10, 20}}, {"Freq 2", {35, 20}}, {"Gain 3", {60, 20}}, {"Freq 3", {85, 20}}};
+    for (const auto& [name, place] : cases)
+        EXPECT_EQ(gui.Box(name)->GetDrawableRect().TopLeft(), place) << name;
+}
+
 TEST_F(StandardGUISubViews, LoseADeletedControl) {
     gui->AddSubViewControls({1});
     gui->DeleteControl(gui.Box("Gain 4"), true);
