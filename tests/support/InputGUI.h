@@ -25,6 +25,13 @@ public:
         return *control;
     }
 
+    /// The gestures move the parameter.
+    void Register(KCGUIControl& control, size_t param, std::initializer_list<ERegisterType> gestures) {
+        KCParamRegistrationData registration(GetAlg(), param, true, KCRegisterInfo());
+        for (const ERegisterType gesture : gestures) registration.SetRegisterFlag(gesture, true);
+        control.Register(registration);
+    }
+
     // The mouse
     void Press(short x, short y, int clicks = 1,
                PluginViewManager::KEMouseButton button = PluginViewManager::eMouseButtonLeft) {

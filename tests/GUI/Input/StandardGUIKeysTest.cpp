@@ -21,6 +21,9 @@ TEST_F(StandardGUIKeys, ReachTheSelectedControls) {
     gui.Key(eKeyCodeUp);
     EXPECT_EQ(Heard(a), "key ");
     EXPECT_EQ(Heard(b), "");
+    a.SetControlFlag("IgnoreKeyboard", true);
+    gui.Key(eKeyCodeUp);
+    EXPECT_EQ(Heard(a), "");
 }
 
 TEST_F(StandardGUIKeys, EscapeEndsTheSelection) {

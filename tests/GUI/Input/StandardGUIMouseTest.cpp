@@ -112,4 +112,15 @@ TEST_F(StandardGUIMouse, OfOverlappingMarkersTheTopmostIsHit) {
     EXPECT_EQ(home.GetPosInZOrderVec(&low), 2); // raised
 }
 
+TEST_F(StandardGUIMouse, AutomatableControlsAreFoundFirst) {
+    Box& over = gui.Add<Box>("Over", {0, 0, 20, 20});
+    EXPECT_EQ(gui.GetControlNameByLocation({5, 5}), "A");
+    over.SetControlFlag("Automatable", true);
+    EXPECT_EQ(gui.InsideWhichControl({5, 5}), 2);
+    over.CDrawable::Hide();
+    a.SetMinMax(0, 0);
+    EXPECT_EQ(gui.InsideWhichControl({5, 5}), -1);
+    EXPECT_EQ(gui.GetControlNameByLocation({5, 5}), "");
+}
+
 } // namespace

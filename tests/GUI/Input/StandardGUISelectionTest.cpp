@@ -6,19 +6,11 @@
 
 namespace {
 
-/// It is touched wherever it covers something.
-struct Box : TestControl {
-    using TestControl::TestControl;
-    bool DoYouIntersectSelf(const KURect<short>& rect, KCEventData*) override {
-        return rect.IsIntersecting(GetDrawableRect());
-    }
-};
-
 struct StandardGUISelection : testing::Test {
     TestInstance instance;
     InputGUI gui{instance};
-    Box &a = gui.Add<Box>("A", {0, 0, 20, 20}), &b = gui.Add<Box>("B", {0, 20, 20, 40}),
-        &c = gui.Add<Box>("C", {0, 40, 20, 60});
+    TestControl &a = gui.Add("A", {0, 0, 20, 20}), &b = gui.Add("B", {0, 20, 20, 40}),
+                &c = gui.Add("C", {0, 40, 20, 60});
     std::vector<int> Levels() const {
         return {a.GetSelection(), b.GetSelection(), c.GetSelection(), gui.GetSelection()};
     }
@@ -61,6 +53,26 @@ TEST_F(StandardGUISelection, TheNextOneLeadsWhenOneIsDeletedOrDisabled) {
     EXPECT_EQ(gui.GetSelection(), 3);
     gui.Click(50, 10); // still with Shift
     EXPECT_EQ(gui.Active(), "C");
+}
+
+TEST_F(StandardGUISelection, ADragOverEmptySpaceSelectsWhatItTouches) {
+    gui.SetDrawableRect({0, 0, 100, 100});
+    gui.Press(70, 50);
+    gui.Move(50, 10);
+    EXPECT_EQ(Levels(), (Is{0, 0, 3, 0}));
+    gui.Move(5, 10);
+    EXPECT_EQ(Levels(), (Is{2, 2, 3, 0}));
+    gui.Move(500, 10); // outside nothing changes
+    EXPECT_EQ(Levels(), (Is{2, 2, 3, 0}));
+    gui.Move(30, 10);
+    EXPECT_EQ(Levels(), (Is{0, 2, 3, 0}));
+    gui.Move(69, 49);
+    EXPECT_EQ(Levels(), (Is{0, 0, 0, 3}));
+    gui.Move(30, 10);
+    gui.Release(30, 10);
+    EXPECT_TRUE(gui.IsMultipleControlsSelected());
+    EXPECT_EQ(gui.Active(), "B");
+    EXPECT_EQ(a.log + b.log + c.log, ""); // no gesture reached them
 }
 
 } // namespace

@@ -1,0 +1,173 @@
+#include "../examples/host/GUIEvents.h"
+
+#include "Platform/input.h"
+#include "PluginView/Cursor.h"
+#include "support/ControlCase.h"
+#include "support/InputGUI.h"
+#include "support/ScriptedUser.h"
+#include "support/TestView.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Knob : TestControl {
+    using TestControl::TestControl;
+    KTBuffers* EnterTextSelf(const KCFixedStringBase& text, ETranslateTextRetType& result) override {
+        return KCGUIControl::EnterTextSelf(text, result);
+    }
+};
+
+/// A view in the corner of the screen, and in its GUI knobs of 50 by 50: A at (100, 100), and B and C beside
+/// it, one for each parameter. Tab walks from the one to the next. Values can be typed into A and C.
+struct GUIEvents : testing::Test {
+    GUIEvents() {
+        instance.Start(3);
+        instance.host.onOther = [](const FakeHost::Entry&) {}; // text boxes may open
+        gui = new InputGUI(instance);
+        for (size_t param = 0; param < 3; ++param) {
+            const auto left = short(100 + 50 * param);
+            knobs[param] = &gui->Add<Knob>(param == 0   ? "A"
+                                           : param == 1 ? "B"
+                                                        : "C",
+                                           {100, left, 150, short(left + 50)});
+            gui->Register(*knobs[param], param, {eRegisterMouseVertical});
+            KTBuffers* chain = instance.plugin->UpdateParamState(param, 500, false);
+            gui->ExecuteAndDisposeBuffer(chain);
+        }
+        for (size_t i = 0; i < 3; ++i) knobs[i]->SetNeighbor(eNextHorizontal, knobs[(i + 1) % 3]);
+        for (const size_t i : {0, 2}) {
+            knobs[i]->SetControlFlag("ReciveTextEntery", true);
+            knobs[i]->GetParamRegDataVec()[0].SetValueWin(new KCStaticText(instance.container));
+        }
+        platform::place(view.window, {0, 0, 400, 300});
+        view.handle = [this](auto type, auto* event) { return PassEventToGUI(nullptr, type, event, gui); };
+        gui->ActivateWindow(view.view);
+    }
+    ~GUIEvents() override {
+        if (gui) gui->Retire();
+    }
+
+    void Mouse(platform::mouse_kind kind, int x, int y) {
+        platform::mouse(nullptr, kind, {x, y}, platform::button::left);
+        platform::run_pending();
+    }
+    void Press(int x, int y) { Mouse(platform::mouse_kind::down, x, y); }
+    void Move(int x, int y) { Mouse(platform::mouse_kind::move, x, y); }
+    void Release(int x, int y) { Mouse(platform::mouse_kind::up, x, y); }
+    void DoubleClick(int x, int y) {
+        Press(x, y);
+        Release(x, y);
+        Mouse(platform::mouse_kind::double_click, x, y);
+        Release(x, y);
+    }
+    void Key(int key) {
+        platform::set_focus(view.window);
+        platform::key(key, true);
+        platform::key(key, false);
+        platform::run_pending();
+    }
+    double State(size_t param = 0) { return instance.plugin->GetParamState(param); }
+
+    TestInstance instance{"<Params>" + kGain + kGain + kGain + "</Params>"};
+    TestView view{false, {400, 300}};
+    InputGUI* gui;
+    Knob* knobs[3];
+};
+
+TEST_F(GUIEvents, ADragIsEndless) {
+    Press(110, 110);
+    EXPECT_TRUE(Utils::IsCursorHidden());
+    Move(110, 1);
+    EXPECT_EQ(State(), 718);
+    EXPECT_EQ(platform::cursor_position(), (platform::point{960, 540}));
+    Move(960, 530);
+    EXPECT_EQ(State(), 738);
+    Release(960, 530);
+    EXPECT_FALSE(Utils::IsCursorHidden());
+    EXPECT_EQ(platform::cursor_position(), (platform::point{110, 110}));
+    EXPECT_EQ(platform::capture(), nullptr);
+}
+
+TEST_F(GUIEvents, PlacesFollowTheSizeOfTheGUI) {
+    platform::place(view.window, {0, 0, 800, 600});
+    gui->SetGuiScalingFactor(2.0);
+    Press(205, 290);
+    Move(205, 270);
+    Release(205, 270);
+    EXPECT_EQ(State(), 520);
+    EXPECT_EQ(platform::cursor_position(), (platform::point{204, 290}));
+    Heard(*knobs[2]);
+    Move(499, 290);
+    Move(501, 290);
+    EXPECT_EQ(Heard(*knobs[2]), "over out ");
+}
+
+TEST_F(GUIEvents, KeysThatNobodyWantsAreTheHosts) {
+    TestWindow host;
+    Key(platform::keys::up);
+    EXPECT_EQ(State(), 500);
+    gui->SelectControl(0);
+    Key(platform::keys::up);
+    EXPECT_EQ(State(), 501);
+}
+
+TEST_F(GUIEvents, AWindowThatGoesEndsThePress) {
+    Press(110, 110);
+    Heard(*knobs[0]);
+    gui->DeactivateWindow();
+    EXPECT_FALSE(Utils::IsCursorHidden());
+    EXPECT_EQ(platform::capture(), nullptr);
+    EXPECT_EQ(Heard(*knobs[0]), "release ");
+}
+
+TEST_F(GUIEvents, TypedValuesGoFromControlToControl) {
+    scripted_user user;
+    user.type("20").press(platform::keys::tab).press(platform::keys::escape);
+    DoubleClick(110, 110);
+    EXPECT_EQ(State(0), 200);
+    EXPECT_EQ(State(2), 500);
+    EXPECT_EQ(gui->Active(), "C"); // B takes no text
+    EXPECT_EQ(gui->undoEvents, "C ");
+}
+
+TEST_F(GUIEvents, ARefusedTextComesBack) {
+    scripted_user user;
+    user.press(platform::keys::backspace).press(platform::keys::enter);
+    user.type("30").press(platform::keys::enter);
+    DoubleClick(110, 110);
+    EXPECT_EQ(user.beeps, 1);
+    EXPECT_EQ(State(), 300);
+    EXPECT_EQ(gui->Active(), "");
+}
+
+TEST_F(GUIEvents, ADigitOpensTheTextBox) {
+    gui->SetIsDirectText(true);
+    Key('5'); // nothing is selected
+    gui->SelectControl(0);
+    {
+        scripted_user user;
+        user.type("5").press(platform::keys::enter);
+        Key('5');
+    }
+    EXPECT_EQ(State(), 550);
+    EXPECT_EQ(platform::capture(), nullptr);
+    gui->SelectControl(2);
+    knobs[2]->Hide(); // on another page
+    Key('5');
+}
+
+TEST_F(GUIEvents, TheWindowMayCloseWhileATextBoxIsOpen) {
+    scripted_user user;
+    user.run("closing the window", [this](platform::window*) {
+        EXPECT_FALSE(std::exchange(gui, nullptr)->Retire());
+        view.Close();
+    });
+    Press(110, 110);
+    Release(110, 110);
+    Mouse(platform::mouse_kind::double_click, 110, 110);
+    Release(110, 110);
+    EXPECT_FALSE(Utils::IsCursorHidden());
+}
+
+} // namespace
