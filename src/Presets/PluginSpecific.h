@@ -63,6 +63,7 @@ struct KELVO_API sPluginSpecific : public CXMLable {
     /// Whether `ReadFromXML` reads the data too.
     bool LoadData() const { return m_LoadData; }
     void SetLoadData(bool load) { m_LoadData = load; }
+    const FM::KCStPath& GetCacheFilePath() const { return m_CacheFilePath; }
     /// The preset file that holds the block, or is going to; none for a preset in memory. Set it before the
     /// block is read, and again before it is written elsewhere: data that waits beside the former file is
     /// read then.

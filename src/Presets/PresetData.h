@@ -6,6 +6,7 @@
 #include "Presets/PresetEnums.h"
 #include "XML/Element.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -28,6 +29,13 @@ struct KELVO_API sPresetData {
     size_t GetNumParametersData() const { return m_NumParametersData; }
     /// The parameter keeps its value when the setup is loaded. It must have a marker.
     void IgnoreParam(size_t i) { m_ValueMarkers[i] = eValueIgnore; }
+    /// How many of so many values count: those that have a marker. Without markers all values are given.
+    size_t CountMarked(size_t values) const {
+        return m_ValueMarkers.empty() ? values : std::min(values, m_ValueMarkers.size());
+    }
+    KEValueMarker GetMarker(size_t i) const {
+        return m_ValueMarkers.empty() ? eValueGiven : KEValueMarker(m_ValueMarkers[i]);
+    }
     /// Whether parameter values are read and applied at all.
     bool LoadParams() const { return m_LoadParams; }
     void SetLoadParams(bool load) { m_LoadParams = load; }
