@@ -290,6 +290,7 @@ double cALGORITHM::OffsetToNextDifferentStateContinuous(size_t id, double direct
     double state = std::clamp(onGrid * step, 0.0, kMaxState);
     const auto hasNext = [&] { return direction > 0 ? state < kMaxState : state > 0; };
     while (hasNext() && std::abs(param.StateToRealWorld(state) - realWorld) < kSameValue) state += signedStep;
+    if (state == present) return 0; // at the end; there and back isn't exact
     return RealWorldToState(id, param.StateToRealWorld(state)) - present;
 }
 

@@ -200,8 +200,8 @@ TEST_F(BaseControl, ShowsItsGraphsToReadersOutside) {
                              writer.GetStreamMemObj().GetPtrSize());
     EXPECT_THAT(stream, testing::HasSubstr("ParamID: 3"));
     ASSERT_GT(stream.size(), 48u);
-    EXPECT_EQ(stream.substr(stream.size() - 48, 20),
-              std::string("\x64\x56\x49\x4E\x30\0\0\0prts\0\0\x80\x3F\xFF\xFF\0\0", 20));
+    EXPECT_EQ(stream.substr(stream.size() - 48, 28),
+              std::string("\x64\x56\x49\x4E\x30\0\0\0prts\0\0\x80\x3F\xFF\xFF\0\0\0\0\0\0\0\0\0\xFF", 28));
     EXPECT_NE(control.GetGraphDataAsGraphicStream(writer, size_t(-1)), 0); // the text has no points
 }
 

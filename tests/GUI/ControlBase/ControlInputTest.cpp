@@ -175,6 +175,12 @@ TEST_F(ControlInput, ArrowKeysGoFromValueToValue) {
     EXPECT_FALSE(changed);
     EXPECT_TRUE(Key(eKeyCodeRight));
     EXPECT_EQ(State(kLevel), 1);
+    for (const double top : {20000.0, 18000.0, 7.3e5}) {
+        plugin.GetParam(kLevel)->SetScaleLog(20, top, 0.1);
+        SetState(kLevel, 1000);
+        EXPECT_FALSE(Key(eKeyCodeRight)) << top;
+        EXPECT_FALSE(changed) << top;
+    }
     handled = false;
     EXPECT_FALSE(Key(eKeyCodeSpace));
     EXPECT_FALSE(handled);
