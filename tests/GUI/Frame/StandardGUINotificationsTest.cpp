@@ -74,4 +74,22 @@ TEST_F(StandardGUINotifications, WaitForThePassWhenTheyComeFromOtherThreads) {
     EXPECT_EQ(Shown("SideChain"), "on");
 }
 
+TEST(StandardGUIDisabledMode, FollowsOtherThreadsAndTheSetup) {
+    TestGUI gui(R"(<Control_List><cCONTROLLER Name="Knob"><Class Type="Box"/><ParameterList>
+        <Param Name="Gain" UpdateGraphics="true"/></ParameterList></cCONTROLLER></Control_List>)",
+                R"(<Params><Parameter Name="Gain"/></Params>)");
+    TestPlugin& plugin = *gui.instance.plugin;
+    plugin.SetMainThreadRef(kvThread::GetCurrentThreadRef());
+    std::thread([&] { plugin.GetParam(0)->UpdateDisabledMode(true, eSetupA); }).join();
+    EXPECT_FALSE(gui.Box("Knob")->IsDisabled());
+    kvGS::KCGraphicStreamBinaryWriter writer;
+    gui->GetDrawInstructions(writer);
+    EXPECT_TRUE(gui.Box("Knob")->IsDisabled());
+    for (const bool disabled : {false, true}) {
+        std::swap(plugin.GetParam(0)->bDisabled[eSetupA], plugin.GetParam(0)->bDisabled[eSetupB]);
+        plugin.Broadcaster()->ActiveSetupChanged(eSetupA);
+        EXPECT_EQ(gui.Box("Knob")->IsDisabled(), disabled);
+    }
+}
+
 } // namespace
