@@ -16,6 +16,28 @@ const char* const kGain = R"(<P><Parameter Name="Gain"><Scale><Minimum>-18</Mini
 const char* const kGainBox = R"(<cCONTROLLER Name="Gain"><Class Type="Box"/><ParameterList>
     <Param Name="Gain" UpdateGraphics="true"/></ParameterList></cCONTROLLER>)";
 
+TEST(AlgorithmGUIs, AWindowShowsWhatHappenedWhileItWasClosed) {
+    TestGUI gui(kGainBox, kGain);
+    TestPlugin& plugin = *gui.instance.plugin;
+    plugin.DisposeGuiAndRemoveFromMap("Primary");
+    EXPECT_EQ(plugin.GetGUIPtr("Primary"), nullptr);
+    KTBuffers* chain = plugin.UpdateParamState(0, 300, false);
+    plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
+    plugin.DoIdle(0);
+
+    KCResKey description("GUIXML", 1000);
+    for (int time = 0; time < 2; ++time)
+        EXPECT_EQ(plugin.CreateGuiAndAddToMap(gui.instance.container, description, "Primary"), 0);
+    EXPECT_EQ(plugin.GetStandardGUIMap().size(), 1U);
+    gui.Box("Gain")->log.clear();
+    plugin.DoIdle(3);
+    EXPECT_EQ(gui.Box("Gain")->log, "value:0 ");
+    plugin.DoIdle(3); // the plug-in has cleared the mark
+    EXPECT_EQ(gui.Box("Gain")->log, "value:0 ");
+    plugin.DoIdle(0);
+    EXPECT_EQ(gui.Box("Gain")->log, "value:0 value:0 ");
+}
+
 TEST(AlgorithmGUIs, DisplaysWaitForNobody) {
     const TestGUI gui(kGainBox, kGain);
     TestPlugin& plugin = *gui.instance.plugin;
