@@ -22,11 +22,17 @@ public:
     bool isInterestedInFiles = false;
     std::unique_ptr<MidiParamController> midi; ///< null: the plug-in maps no events
     int midiUpdates = 0;
+    const void* modSources = nullptr; ///< a KSModSourceTable; null: the plug-in has none
 
     void NotifyParamValue(size_t id) override { notified.push_back(id); }
     bool IsInterestedInDraggedFile(const char*, size_t) override { return isInterestedInFiles; }
     MidiParamController* GetMidiParamController() override { return midi.get(); }
     void UpdateMidiParamSelf() override { ++midiUpdates; }
+    int GetPluginInfo_struct_Private(void* out, int64_t selector) override {
+        if (selector != 1 || !modSources) return -1;
+        *static_cast<const void**>(out) = modSources;
+        return 0;
+    }
     KCGUIControl* CreateSpecificControls(CStandardGUI_X* gui, const KCFixedStringBase& type) override {
         return type == "Box" ? new TestControl(gui) : nullptr;
     }
