@@ -1,6 +1,7 @@
 #include "GUI/Frame/StandardGUIUndo.h"
 
 #include "Presets/PresetInfo.h"
+#include "Presets/UndoAPI.h"
 #include "support/TestGUI.h"
 
 #include <gtest/gtest.h>
@@ -16,6 +17,20 @@ TEST(StandardGUIUndo, TakesTheMarkOffALoadedPreset) {
         EXPECT_FALSE(gui->IsPresetModified(eSetupA));
         gui->CreateUndoManager();
     }
+}
+
+TEST(StandardGUIUndo, RecordsAStepForAllThatWasNamed) {
+    TestGUI gui("");
+    const auto record = [&](std::initializer_list<const char*> events) {
+        for (const char* event : events) Undo::API::AddUndoEvent(gui->GetUndoManagerRef(), event);
+        gui->RecordUndo(Undo::eMergeSameType, Undo::eUndoEdit);
+        return gui->GetUndoStackSize();
+    };
+    EXPECT_EQ(record({"Gain"}), 0u); // nobody keeps it yet
+    for (int i = 0; i < 2; ++i) gui->CreateUndoManager();
+    EXPECT_EQ(record({}), 0u);
+    EXPECT_EQ(record({"Gain", "Freq"}), 1u);
+    EXPECT_EQ(record({}), 1u);
 }
 
 } // namespace
