@@ -284,5 +284,13 @@ private:
 /// Deletes the presets of a vector that owns them, and empties it.
 KELVO_API void ClearPresetInfoPtrVec(std::vector<CPresetInfo*>& presets);
 
+/// A list that owns its presets.
+struct KSOwnedPresets : std::vector<CPresetInfo*> {
+    KSOwnedPresets() = default;
+    KSOwnedPresets(const KSOwnedPresets&) = delete;
+    KSOwnedPresets& operator=(const KSOwnedPresets&) = delete;
+    ~KSOwnedPresets() { ClearPresetInfoPtrVec(*this); }
+};
+
 } // namespace Preset
 } // namespace kvKelvoV13_1_0_186

@@ -65,7 +65,7 @@ protected:
 struct TestInstance {
     explicit TestInstance(const std::string& paramXML = "", const std::string& algXML = "",
                           KCFourCC type = "ofPI") {
-        bundle.Write("extensions.txt", "ParamXML .xml AlgXML .xml ProcessXML .xml GUIXML .xml Skin .xml");
+        bundle.Write("extensions.txt", "ParamXML .xml AlgXML .xml ProcessXML .xml GUIXML .xml Skin .xml Presets .xml");
         if (!paramXML.empty()) bundle.Write("ParamXML/1000.xml", paramXML);
         if (!algXML.empty()) bundle.Write("AlgXML/1001.xml", algXML);
         info.componentType = type;

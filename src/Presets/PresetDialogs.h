@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Algorithm/PublicAlg.h"
+#include "Files/Path.h"
+
+/// What the presets manager asks the user. For this room itself.
+///
+/// The thread's messages run meanwhile, and the host may end the plug-in. Then each answers eUserCanceled:
+/// after that code nothing of the instance is touched.
+namespace kvKelvoV13_1_0_186::Preset {
+
+/// A message with OK, or with OK and Cancel. -1: it can't be shown.
+int AskUser(const CPublicAlg& alg, const char* title, const KCFixedString<2047>& message, bool withCancel);
+/// Where to make a preset file.
+int AskForNewFile(const CPublicAlg& alg, const KCFixedString<255>& proposedName, const FM::KCStPath& folder,
+                  FM::KCStPath& chosen);
+
+} // namespace kvKelvoV13_1_0_186::Preset
