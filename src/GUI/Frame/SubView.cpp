@@ -4,15 +4,13 @@
 #include "GUI/ControlBase/GUIControl.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace {
 
-int FirstOf(const auto& controls, KCGUIControl*& found) {
-    if (controls.empty()) return eUninitalized;
-    const auto first =
-        std::ranges::find_if(controls, [](KCGUIControl* control) { return control != nullptr; });
-    if (first == controls.end()) return eMemNullPointer;
+int FirstOf(auto begin, auto end, KCGUIControl*& found) {
+    if (begin == end) return eUninitalized;
+    const auto first = std::find_if(begin, end, [](KCGUIControl* control) { return control != nullptr; });
+    if (first == end) return eMemNullPointer;
     found = *first;
     return 0;
 }
@@ -178,10 +176,12 @@ int KCSubView::RemoveSubViewControlsBatches(KTControls& list) const {
 }
 
 int KCSubView::GetFirstControl(KCGUIControl*& control) const {
-    return m_Instances.empty() ? eUninitalized : FirstOf(m_Instances.front(), control);
+    if (m_Instances.empty()) return eUninitalized;
+    return FirstOf(m_Instances.front().begin(), m_Instances.front().end(), control);
 }
 int KCSubView::GetLastControl(KCGUIControl*& control) const {
-    return m_Instances.empty() ? eUninitalized : FirstOf(std::views::reverse(m_Instances.back()), control);
+    if (m_Instances.empty()) return eUninitalized;
+    return FirstOf(m_Instances.back().rbegin(), m_Instances.back().rend(), control);
 }
 int KCSubView::GetFirstAndLastControls(const KTControls& list, KTControls::const_iterator& first,
                                        KTControls::const_iterator& last) const {
