@@ -128,6 +128,8 @@ int cALGORITHM::FinishCreate() {
 int cALGORITHM::InitInstanceData() {
     if (GetPluginValue_bool("UsesPluginCommunication", false)) KCPluginCommunicationManager::Get().Init();
     const int error = InitInstanceDataSelf();
+    if (!GetPluginValue_bool("DontLoadDefaultPreset", false)) LoadStartupPresets(error == 0);
+    CopySetup();
     m_InstanceDataInitialised = true;
     return error;
 }
@@ -175,6 +177,7 @@ void cALGORITHM::Dispose() {
     StopRedisReporting();
     StopListening();
     DisposeSelf();
+    DisposePresetsManager();
     m_VecLibSetup.Dispose();
     m_NativeProcessFunc.reset();
     ReleaseAllLoadedResources();

@@ -116,6 +116,7 @@ int cALGORITHM::ReadParametersXML(const CXMLElement& root, KTDisplayFunctions& d
 void cALGORITHM::IgnoreHostOnlyParams(Preset::CPresetInfo* preset) {
     if (preset->IsLoadedFromHostOrDefaultPreset()) return;
     for (Preset::sPresetData* setup : preset->GetPresetDataVec()) {
+        if (setup->m_ValueMarkers.empty()) setup->m_ValueMarkers.resize(setup->CountLoadable());
         const size_t count =
             std::min({m_Params.size(), setup->GetNumParametersData(), setup->m_ValueMarkers.size()});
         for (size_t id = 0; id < count; ++id)
@@ -126,7 +127,7 @@ void cALGORITHM::IgnoreHostOnlyParams(Preset::CPresetInfo* preset) {
 void cALGORITHM::IgnoreHostOnlyExtraParams(Preset::CPresetInfo* preset) {
     size_t covered = m_Params.size();
     for (const Preset::sPresetData* setup : preset->GetPresetDataVec())
-        if (const size_t count = setup->GetNumParametersData()) covered = std::min(covered, count);
+        if (setup->GetNumParametersData() != 0) covered = std::min(covered, setup->CountLoadable());
     m_ExtraParamActions.clear();
     for (size_t id = covered; id < m_Params.size(); ++id) {
         const bool isProtected =

@@ -33,6 +33,13 @@ struct KELVO_API sPresetData {
     size_t CountMarked(size_t values) const {
         return m_ValueMarkers.empty() ? values : std::min(values, m_ValueMarkers.size());
     }
+    /// For how many parameters the setup has a value or a marker: plug-ins fill records too, and lists may be
+    /// shorter than the count.
+    size_t CountLoadable() const {
+        const bool hasStates = m_ParametersData == eParametersStates;
+        return CountMarked(
+            std::min(m_NumParametersData, hasStates ? m_States.size() : m_RealWorldValues.size()));
+    }
     KEValueMarker GetMarker(size_t i) const {
         return m_ValueMarkers.empty() ? eValueGiven : KEValueMarker(m_ValueMarkers[i]);
     }

@@ -1,0 +1,63 @@
+#include "Algorithm/AlgorithmSetups.h"
+
+#include "support/PresetCase.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class AlgorithmSetups : public PresetCase, public KCAlgorithmListener {
+protected:
+    AlgorithmSetups() { plugin.Broadcaster()->insert(this); }
+    ~AlgorithmSetups() override { plugin.Broadcaster()->remove(this); }
+
+    void PresetModified(EPluginSetup setup) override {
+        events.push_back("modified " + std::to_string(setup));
+    }
+    void ActiveSetupChanged(EPluginSetup setup) override {
+        events.push_back("active " + std::to_string(setup));
+    }
+    void SetupTitleChangedWithString(EPluginSetup setup, const KCFixedStringBase& title) override {
+        events.push_back(std::to_string(setup) + " is " + title.c_str());
+    }
+
+    TestPlugin& plugin = *instance.plugin;
+    std::vector<std::string> events;
+};
+
+TEST_F(AlgorithmSetups, OneOfTwoIsActive) {
+    EXPECT_EQ(plugin.ToggleActiveSetup(eSetupActive), eSetupB);
+    EXPECT_EQ(plugin.ToggleActiveSetup(eSetupActive), eSetupA);
+    EXPECT_THAT(events, ElementsAre("active 1", "active 0"));
+    const size_t calls = instance.host.log.size();
+    EXPECT_EQ(plugin.ToggleActiveSetup(eSetupA), eSetupA);
+    EXPECT_EQ(plugin.ToggleActiveSetup(EPluginSetup(7)), eSetupA);
+    EXPECT_FALSE(plugin.ChangeActiveSetup(eSetupActive));
+    EXPECT_FALSE(plugin.ChangeActiveSetup(eSetupA));
+    EXPECT_EQ(instance.host.log.size(), calls);
+    EXPECT_EQ(events.size(), 2u);
+    EXPECT_TRUE(plugin.ChangeActiveSetup(eSetupB));
+}
+
+TEST_F(AlgorithmSetups, TheActiveOneIsCopied) {
+    plugin.ToggleActiveSetup(eSetupB);
+    plugin.GetParam(0)->SetRealWorldAndUpdate(3, eSetupB);
+    plugin.SetSetupName(KCFixedString<255>(std::string(200, 'x').c_str()));
+    EXPECT_EQ(plugin.GetSetupName().size(), 127u);
+    events.clear();
+    plugin.CopySetup();
+    EXPECT_THAT(events, ElementsAre("modified 0"));
+    EXPECT_EQ(plugin.GetParam(0)->dRealWorld[eSetupA], 3);
+    EXPECT_TRUE(plugin.GetSetupName(eSetupA) == plugin.GetSetupName(eSetupB));
+    plugin.ClearSetupName(eSetupB);
+    EXPECT_TRUE(plugin.GetSetupName().empty());
+}
+
+TEST_F(AlgorithmSetups, HaveNamesInTexts) {
+    EXPECT_TRUE(KCAlgorithmSetups::SetupToSetupString(eSetupB) == "SETUP_B");
+    EXPECT_TRUE(KCAlgorithmSetups::SetupToSetupString(eSetupActive) == "CURRENT_SETUP");
+    EXPECT_EQ(KCAlgorithmSetups::SetupStringToSetup("SETUP_A"), eSetupA);
+    EXPECT_EQ(KCAlgorithmSetups::SetupStringToSetup("CURRENT_SETUP"), eSetupActive);
+}
+
+} // namespace
