@@ -36,7 +36,7 @@ template <class Visit> void ForEachParam(KTParams& params, const int* indices, s
 void LoadParam(const CPresetInfo& info, int block, EPluginSetup setup, sCONTROL_PARAM& param) {
     const KCFixedString<255> text = info.GetPluginSpecificDescriptor_Index(param.m_Name, block, setup);
     if (text.empty()) return;
-    const double value = ReadRealWorld(text, info.IsStringToDoubleObsoleteVersion());
+    const double value = ReadRealWorld(text.view(), info.IsStringToDoubleObsoleteVersion());
     if (!std::isnan(value)) param.SetRealWorldAndUpdate(value, setup);
 }
 

@@ -86,11 +86,11 @@ constexpr bool IsSeparator(char c) { return c == ' ' || c == '\t' || c == '\n' |
 
 void AddValue(std::string_view token, bool oldNumbers, sPresetData& data) {
     KEValueMarker marker = token == "*" ? eValueIgnore : token == "R" ? eValueReset : eValueGiven;
-    const KCFixedString<127> text(token.data(), token.size());
     if (data.m_ParametersData == eParametersStates) {
+        const KCFixedString<127> text(token.data(), token.size());
         data.m_States.push_back(marker == eValueGiven ? KUAtol(text.c_str()) : 0);
     } else if (data.m_ParametersData == eParametersRealWorld) {
-        double value = marker == eValueGiven ? ReadRealWorld(text, oldNumbers) : 0;
+        double value = marker == eValueGiven ? ReadRealWorld(token, oldNumbers) : 0;
         if (std::isnan(value)) {
             marker = eValueIgnore;
             value = 0;
@@ -355,12 +355,10 @@ void ReadFromXML_sPresetData(CXMLElement* parameters, bool oldNumbers, sPresetDa
     data.m_RealWorldValues.clear();
     data.m_ValueMarkers.clear();
     const std::string& text = parameters->m_Text;
-    for (auto next = text.begin();;) {
-        next = std::find_if_not(next, text.end(), IsSeparator);
-        if (next == text.end()) return;
+    for (auto next = text.begin(); next != text.end();) {
         const auto end = std::find_if(next, text.end(), IsSeparator);
-        AddValue({next, end}, oldNumbers, data);
-        next = end;
+        if (end != next) AddValue({next, end}, oldNumbers, data);
+        next = end == text.end() ? end : end + 1;
     }
 }
 
@@ -377,12 +375,16 @@ CXMLElement* WriteToXML_RealWorldPluginState(const sPresetData& data, CXMLElemen
     return parameters;
 }
 
-double ReadRealWorld(KCFixedString<127> text, bool oldNumbers) {
-    if (text.find(',') != text.npos && text.find_first_not_of("0123456789,.+-eE") == text.npos)
-        text.replace(',', '.');
-    const double value = KUStod(text.c_str());
+double ReadRealWorld(std::string_view text, bool oldNumbers) {
+    text = text.substr(0, 127);
+    const bool hasComma = text.find(',') != text.npos;
+    if (const double value = TextToNumber<double>(text); !hasComma && !oldNumbers && std::isfinite(value))
+        return value;
+    KCFixedString<127> copy(text.data(), text.size());
+    if (text.find_first_not_of("0123456789,.+-eE") == text.npos) copy.replace(',', '.');
+    const double value = KUStod(copy.c_str());
     // The old conversion knows no infinity.
-    return oldNumbers && std::isfinite(value) ? KUAtof_Obsolete(text.c_str()) : value;
+    return oldNumbers && std::isfinite(value) ? KUAtof_Obsolete(copy.c_str()) : value;
 }
 
 void ReadFromXML_EPluginSetup(CXMLElement* element, EPluginSetup& setup) {

@@ -66,7 +66,7 @@ KELVO_API void ReadFromXML_sPresetData(XML::CXMLElement* parameters, bool oldNum
 KELVO_API XML::CXMLElement* WriteToXML_RealWorldPluginState(const sPresetData& data,
                                                             XML::CXMLElement* parameters);
 /// As presets have it, whether with a decimal comma or a point; NaN for none.
-KELVO_API double ReadRealWorld(KCFixedString<127> text, bool oldNumbers);
+KELVO_API double ReadRealWorld(std::string_view text, bool oldNumbers);
 
 /// The text is "SETUP_B" or "CURRENT"; everything else means A.
 KELVO_API void ReadFromXML_EPluginSetup(XML::CXMLElement* element, EPluginSetup& setup);

@@ -1,0 +1,205 @@
+#include "Algorithm/Algorithm.h"
+#include "Algorithm/PublicAlg.h"
+#include "Files/File.h"
+#include "Presets/PresetAPI.h"
+#include "Presets/PresetInfo.h"
+#include "Resources/ResourceManager.h"
+#include "Versus.h"
+
+#include <charconv>
+#include <filesystem>
+#include <fstream>
+#include <pugixml.hpp>
+#include <sstream>
+#include <yaml-cpp/yaml.h>
+
+// Presets travel as text: projects with thousands of values, and folders with thousands of files. None of it
+// may cost much more than what its parser needs for the same text.
+namespace {
+
+using namespace Preset;
+
+constexpr int kNumParams = 2000;
+constexpr int kNumFiles = 1000;
+
+class Plugin : public cALGORITHM {
+public:
+    using cALGORITHM::cALGORITHM;
+
+protected:
+    KTBuffers* UpdateParamSelf(size_t) override { return nullptr; }
+    KTBuffers* UpdateAlgSelf() override { return nullptr; }
+    KTBuffers* InitAlgSelf(bool) override { return nullptr; }
+    int UpdateDisplaySelf(size_t) override { return 0; }
+    bool GetInitialStatesSelf(char*) override { return true; }
+};
+
+/// An instance with many parameters, and its whole state as text.
+class Instance {
+public:
+    Instance() {
+        std::filesystem::create_directories(folder);
+        const FM::KCStPath bundle((folder / "Bench.bundle").c_str());
+        FM::ReplaceFile(FM::KCStPath(bundle, "Contents/Resources/extensions.txt"), "ParamXML .xml");
+        FM::ReplaceFile(FM::KCStPath(bundle, "Contents/Resources/ParamXML/1000.xml"),
+                        "<P><Parameter Name=\"Knob\" ParamArraySize=\"" + std::to_string(kNumParams) +
+                            "\"><Scale><Maximum>1000</Maximum><ScaleType>linear</ScaleType></Scale>"
+                            "</Parameter></P>");
+        RM::Init(0, "bench");
+        RM::OpenResContainer(bundle, 0, m_Container, 0);
+        plugin = std::make_unique<Plugin>(KelvoComponentInfo(), m_Container);
+        plugin->FinishCreate();
+        for (size_t id = 0; id < plugin->GetNumParams(); ++id)
+            for (const EPluginSetup setup : {eSetupA, eSetupB})
+                plugin->GetParam(id)->SetRealWorldAndUpdate(double(id) / 7 + double(setup), setup);
+    }
+    ~Instance() {
+        plugin->Dispose();
+        plugin.reset();
+        RM::CloseResContainer(m_Container);
+        std::filesystem::remove_all(folder);
+    }
+
+    std::string Save() const {
+        CPresetInfo preset;
+        preset.m_Section = eSectionHostPresetChunk;
+        preset.m_Format = eFormatXMLText;
+        const CPublicAlg alg(plugin.get());
+        alg.SaveToPreset(&preset, true, true, true, false);
+        preset.SetPluginVersion("13.0.0.0");
+        CPresetAPI::WritePresetInfo(alg, preset);
+        return std::move(preset.m_XMLText);
+    }
+
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "kelvo-presets-bench";
+    std::unique_ptr<Plugin> plugin;
+
+private:
+    KTResContainerType* m_Container = nullptr;
+};
+
+std::string TextOf(const pugi::xml_document& document) {
+    std::ostringstream stream;
+    document.save(stream, "    ", pugi::format_indent | pugi::format_no_declaration);
+    return stream.str();
+}
+
+// ---- A project is saved and opened again ----
+
+void SaveAndRestore(benchmark::State& state) {
+    Instance instance;
+    const CPublicAlg alg(instance.plugin.get());
+    for (auto _ : state) {
+        const std::string text = instance.Save();
+        CPresetInfo preset;
+        CPresetAPI::SetPresetChunk(alg, preset, Utils::KCStConstMemObj(text.data(), text.size()));
+        if (alg.LoadFromPreset(&preset, false, true) != 0) state.SkipWithError("nothing loaded");
+    }
+}
+
+void SaveAndRestoreWithPugi(benchmark::State& state) {
+    const std::string text = Instance().Save();
+    pugi::xml_document document;
+    document.load_string(text.c_str());
+    std::vector<double> values;
+    char number[64];
+    for (auto _ : state) {
+        benchmark::DoNotOptimize(TextOf(document));
+        document.load_buffer(text.data(), text.size());
+        for (const pugi::xml_node setup :
+             document.document_element().child("Preset").children("PresetData")) {
+            const char* next = setup.child("Parameters").text().get();
+            const char* const end = next + std::strlen(next);
+            values.clear();
+            for (double value; next < end; ++next) {
+                next = std::from_chars(next, end, value).ptr;
+                values.push_back(value);
+            }
+            for (const double value : values)
+                benchmark::DoNotOptimize(
+                    std::to_chars(number, std::end(number), value, std::chars_format::general, 20).ptr);
+        }
+        if (values.size() != kNumParams) state.SkipWithError("other values");
+    }
+}
+
+// ---- A folder of presets is listed ----
+
+/// Each file holds one preset.
+void WriteFiles(const Instance& instance) {
+    const std::string text = instance.Save();
+    for (int i = 0; i < kNumFiles; ++i) std::ofstream(instance.folder / (std::to_string(i) + ".xps")) << text;
+}
+
+void List(benchmark::State& state) {
+    const Instance instance;
+    WriteFiles(instance);
+    const CPublicAlg alg(instance.plugin.get());
+    std::vector<CPresetInfo*> presets;
+    for (auto _ : state) {
+        for (int i = 0; i < kNumFiles; ++i) {
+            CPresetsFileInfo file(FM::KCStPath((instance.folder / (std::to_string(i) + ".xps")).c_str()));
+            file.m_Section = eSectionUser;
+            file.m_Format = CPresetAPI::GetPresetFileFormat(alg, file);
+            std::vector<CPresetInfo*> found;
+            CPresetAPI::GetPresetListWithPugi(alg, file, found, "????", "????", -1, false, false);
+            presets.insert(presets.end(), found.begin(), found.end());
+        }
+        if (presets.size() != kNumFiles) state.SkipWithError("other presets");
+        ClearPresetInfoPtrVec(presets);
+    }
+}
+
+void ParseWithPugi(benchmark::State& state) {
+    const Instance instance;
+    WriteFiles(instance);
+    for (auto _ : state)
+        for (int i = 0; i < kNumFiles; ++i) {
+            pugi::xml_document document;
+            document.load_file((instance.folder / (std::to_string(i) + ".xps")).c_str());
+            benchmark::DoNotOptimize(document.document_element());
+        }
+}
+
+// ---- A YAML file of half a megabyte is read ----
+
+std::string WriteYAML(const Instance& instance) {
+    const CPublicAlg alg(instance.plugin.get());
+    const std::string path = instance.folder / "Many.yps";
+    CPresetInfo preset;
+    alg.SaveToPreset(&preset, true, true, true, false);
+    preset.SetPluginVersion("13.0.0.0");
+    std::vector<CPresetInfo*> presets(6, &preset);
+    CPresetAPI::WritePresetsDataToFile(alg, presets, FM::KCStPath(path.c_str()));
+    return path;
+}
+
+void ReadYAML(benchmark::State& state) {
+    const Instance instance;
+    const CPublicAlg alg(instance.plugin.get());
+    CPresetsFileInfo file(FM::KCStPath(WriteYAML(instance).c_str()));
+    file.m_Section = eSectionUser;
+    file.m_Format = eFormatYAMLFile;
+    std::vector<CPresetInfo*> presets;
+    for (auto _ : state) {
+        CPresetAPI::ReadAllPresetsInfo(alg, file, presets, "????", true, "????", -1);
+        if (presets.size() != 6) state.SkipWithError("other presets");
+        ClearPresetInfoPtrVec(presets);
+    }
+}
+
+void ReadWithYAMLCpp(benchmark::State& state) {
+    const Instance instance;
+    const std::string path = WriteYAML(instance);
+    state.counters["bytes"] = double(std::filesystem::file_size(path));
+    for (auto _ : state) benchmark::DoNotOptimize(YAML::LoadFile(path)["ChunkData"].Scalar().size());
+}
+
+KELVO_BENCH("save and restore 2,000 parameters", "ours", SaveAndRestore);
+KELVO_BENCH("save and restore 2,000 parameters", "pugixml and charconv", SaveAndRestoreWithPugi);
+KELVO_BENCH("list 1,000 preset files", "ours", List);
+KELVO_BENCH("list 1,000 preset files", "pugixml", ParseWithPugi);
+KELVO_BENCH("read a YAML file of presets", "ours", ReadYAML);
+KELVO_BENCH("read a YAML file of presets", "yaml-cpp", ReadWithYAMLCpp);
+
+} // namespace
