@@ -1,5 +1,5 @@
 // Loads a plug-in from its bundle and shows it living, without a screen: its resources, its parameters, what
-// reaches the process code when one of them is turned, and its curve as a picture.
+// reaches the process code when one of them is turned, its settings as a preset, and its curve as a picture.
 
 #include "ProcessCode.h"
 
@@ -11,6 +11,8 @@
 #include <Drawing/TextAndTexture.h>
 #include <GraphicStream/ToSVG.h>
 #include <GraphicStream/Writer.h>
+#include <Presets/PresetAPI.h>
+#include <Presets/PresetInfo.h>
 #include <Resources/ResourceManager.h>
 #include <XML/TreeBuilder.h>
 
@@ -79,6 +81,38 @@ void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer) {
     for (int i = 0; i < buffer.m_Size; ++i)
         std::printf(" %.4f", reinterpret_cast<const float*>(buffer.m_Data)[i]);
     std::puts("");
+}
+
+void ShowGains(cALGORITHM& plugin, const char* when) {
+    plugin.DoIdle(3);
+    std::printf("  %s:", when);
+    for (const char* name : {"Low Gain", "Mid Gain", "High Gain"})
+        std::printf("  %s %s", name,
+                    plugin.GetParam(plugin.GetParamIDFromName(name))->GetStringValue().c_str());
+    std::puts("");
+}
+
+/// Saves the settings in a preset file, resets everything, and loads them again.
+int SaveAndLoad(cALGORITHM& plugin, const FM::KCStPath& file) {
+    const CPublicAlg alg(&plugin);
+    Preset::CPresetInfo preset{Preset::CPresetsFileInfo(file)};
+    preset.m_Section = Preset::eSectionUser;
+    preset.m_Format = Preset::eFormatXMLFile;
+    preset.SetPresetName("Warm Voice");
+    int error = alg.SaveToPreset(&preset, true, true, true, false);
+    if (!error) error = Preset::CPresetAPI::CreatePresetFile(file, nullptr);
+    if (!error) error = Preset::CPresetAPI::WritePresetInfo(alg, preset);
+    if (error) return error;
+    std::printf("\nThe preset Warm Voice is saved in %s\n", file.GetNativePathString().c_str());
+
+    for (sCONTROL_PARAM& param : *plugin.GetParamVector())
+        param.ResetRealWorldAndUpdate(plugin.GetActiveSetup());
+    ShowGains(plugin, "after a reset");
+    if (!Preset::CPresetAPI::ReadDefaultPresetFromFile(alg, preset)) return ePresetInfoNotFound;
+    error = alg.LoadFromPreset(&preset, true, true);
+    ShowGains(plugin, "with the preset");
+    alg.UpdateAlg();
+    return error;
 }
 
 /// The curve on a grid of levels and frequencies. Graphs are 1000 units wide and high.
@@ -181,8 +215,12 @@ int main(int argc, char** argv) {
     Turn(*plugin, "High Gain", 3);
     plugin->DoIdle(3);
 
-    if (argc > 2)
-        error = DrawCurve(*plugin, container, FM::KCStPath(std::filesystem::absolute(argv[2]).c_str()));
+    if (argc > 2) {
+        FM::KCStPath file(std::filesystem::absolute(argv[2]).c_str());
+        error = DrawCurve(*plugin, container, file);
+        file.ChangeExtension("xps");
+        if (!error) error = SaveAndLoad(*plugin, file);
+    }
     plugin->Dispose();
     plugin.reset();
     RM::DetachResContainer(container);
