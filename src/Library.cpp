@@ -6,6 +6,7 @@
 #include "Platform/modules.h"
 #include "PluginView/ViewManager.h"
 #include "Resources/ResourceManager.h"
+#include "Scanner/PontelClient.h"
 
 #include <cfenv>
 #include <memory>
@@ -23,6 +24,12 @@ constexpr KSLibraryService kServices[] = {
      [](HINSTANCE module, uint64_t flags, const char*) { return PluginViewManager::Init(module, flags); },
      PluginViewManager::Dispose},
     {eInitUtilities, [](HINSTANCE, uint64_t flags, const char*) { return Utils::Init(flags); }, nullptr},
+    {eCheckLocalServer,
+     [](HINSTANCE, uint64_t, const char*) {
+         Pontel::KCPontelClient(Pontel::eLocalServer).verify_connection();
+         return 0;
+     },
+     nullptr},
 };
 
 HINSTANCE g_LibraryInstance = nullptr;

@@ -1,0 +1,108 @@
+#include "Scanner/PontelClient.h"
+
+#include "Scanner/RequestAndResponse.h"
+#include "support/LocalServer.h"
+
+#include <gtest/gtest.h>
+#include <nlohmann/json.hpp>
+
+using namespace Pontel;
+using nlohmann::json;
+
+namespace {
+
+std::string Reply(const std::string& request, const json& results, int code = 0) {
+    return json{{"error_code", code}, {"request_id", json::parse(request)["request_id"]}, {"results", results}}.dump();
+}
+
+/// Answers pings; everything else is the test's.
+LocalServer::Answer WithPings(LocalServer::Answer answer) {
+    return [=](const std::string& request) {
+        return request.find("kpontel.ping") != request.npos ? std::vector{Reply(request, nullptr)}
+                                                            : answer(request);
+    };
+}
+
+TEST(PontelClient, AsksAndIsAnswered) {
+    LocalServer server(WithPings([](const std::string& request) {
+        const json asked = json::parse(request);
+        return std::vector{Reply(request, asked["args"], asked["action"] == "fail" ? 7 : 0)};
+    }));
+    KCPontelClient client(eLocalServer);
+    EXPECT_EQ(client.GetError(), KCPontelClient::kNeverConnected);
+    EXPECT_FALSE(client.is_connected());
+    ASSERT_TRUE(client.verify_connection());
+    EXPECT_TRUE(client.verify_connection()); // by a ping; the connection stays
+    EXPECT_EQ(server.NumConnections(), 1u);
+
+    KCRequestAndResponse search("olp.search", "12");
+    search.request()["args"].push_back("b\xc3\xa4ss");
+    search.request()["depth"] = {0};
+    EXPECT_EQ(search.send_and_recv(client), 0);
+    EXPECT_EQ(search.results(), json({"b\xc3\xa4ss"}));
+    EXPECT_EQ(server.Requests().back(),
+              "{\"action\":\"olp.search\",\"args\":[\"b\xc3\xa4ss\"],\"depth\":[0],\"request_id\":\"12\"}");
+    EXPECT_EQ(KCRequestAndResponse("fail").send_and_recv(client), 7);
+
+    client.disconnect();
+    EXPECT_EQ(client.GetError(), eCommSocketDisconnected);
+    std::string reply = "as before";
+    client.send_and_recv("{}", reply);
+    EXPECT_EQ(reply, "as before");
+}
+
+TEST(PontelClient, LateRepliesReachNobody) {
+    std::string late;
+    size_t count = 0;
+    LocalServer server(WithPings([&](const std::string& request) -> std::vector<std::string> {
+        const json asked = json::parse(request);
+        if (!asked.contains("request_id")) return count++ ? std::vector<std::string>{"second"} : std::vector<std::string>{};
+        if (asked["action"] != "slow") return {std::exchange(late, "{}"), Reply(request, "right")};
+        late = Reply(request, "late");
+        return {};
+    }));
+    KCPontelClient client(eLocalServer);
+    ASSERT_TRUE(client.verify_connection());
+    client.SetReplyTimeout(30);
+    EXPECT_EQ(KCRequestAndResponse("slow").send_and_recv(client), eXMLParserFailed);
+    client.SetReplyTimeout(10000);
+    KCRequestAndResponse quick("quick");
+    EXPECT_EQ(quick.send_and_recv(client), 0);
+    EXPECT_EQ(quick.results(), "right");
+    EXPECT_EQ(server.NumConnections(), 1u);
+
+    // Without ids only another connection keeps them apart.
+    client.SetReplyTimeout(30);
+    std::string reply;
+    client.send_and_recv(R"({"page": 1})", reply);
+    EXPECT_EQ(reply, "");
+    client.SetReplyTimeout(10000);
+    client.send_and_recv(R"({"page": 2})", reply);
+    EXPECT_EQ(reply, "second");
+    EXPECT_EQ(server.NumConnections(), 2u);
+    EXPECT_EQ(client.GetError(), 0);
+}
+
+TEST(PontelClient, ReadsWhereTheServerListens) {
+    const TempFolder root;
+    const ScopedEnvironment environment("KELVO_PLATFORM_ROOT", root.Text().c_str());
+    KCPontelClient client(ePluginServer1);
+    EXPECT_EQ(client.read_config_file(), eFMFileNotFound);
+    EXPECT_FALSE(client.verify_connection()); // and there is no program to start
+    EXPECT_EQ(client.GetError(), KCPontelClient::kConnectionFailed);
+
+    const FM::KCStPath folder(eUserLocalDomain, eKelvoPluginServerConfigFolder);
+    const std::string path = std::string(folder.GetNativePathString().c_str()) + ".1";
+    std::filesystem::create_directories(path);
+    const auto read = [&](const char* settings) {
+        std::ofstream(path + "/settings.txt") << settings;
+        return client.read_config_file();
+    };
+    EXPECT_EQ(read(R"({"url": "127.0.0.1", "port": 5000})"), 0);
+    for (const char* bad : {"", "[]", "{", R"({"url": "127.0.0.1"})", R"({"url": "127.0.0.1", "port": "5000"})",
+                            R"({"url": "127.0.0.1", "port": true})", R"({"url": "127.0.0.1", "port": 1e300})"})
+        EXPECT_EQ(read(bad), KCPontelClient::kBadConfigFile) << bad;
+    EXPECT_STREQ(client.get_full_address().c_str(), "ws://127.0.0.1:5000");
+}
+
+} // namespace
