@@ -1,5 +1,5 @@
 // Loads a plug-in from its bundle and shows it living, without a screen: its resources, its parameters, what
-// reaches the process code when one of them is turned, its settings as a preset, and its curve as a picture.
+// reaches the process code when one of them is turned, its presets, undo, and its curve as a picture.
 
 #include "ProcessCode.h"
 
@@ -13,6 +13,8 @@
 #include <GraphicStream/Writer.h>
 #include <Presets/PresetAPI.h>
 #include <Presets/PresetInfo.h>
+#include <Presets/PresetsManager.h>
+#include <Presets/UndoCommands.h>
 #include <Resources/ResourceManager.h>
 #include <XML/TreeBuilder.h>
 
@@ -113,6 +115,38 @@ int SaveAndLoad(cALGORITHM& plugin, const FM::KCStPath& file) {
     ShowGains(plugin, "with the preset");
     alg.UpdateAlg();
     return error;
+}
+
+/// Steps through the presets that come with the plug-in, round to the first one.
+int TryFactoryPresets(cALGORITHM& plugin) {
+    const CPublicAlg alg(&plugin);
+    Preset::CPresetsManager& presets = *plugin.GetPresetsManager();
+    std::puts("\nFactory presets");
+    int error = presets.LoadFactoryPresetToPluginByIndex(alg, 0);
+    for (size_t i = 0; i < presets.GetNumFactoryPresets() && !error; ++i) {
+        ShowGains(plugin, presets.GetCurrentPreset().GetPresetName().c_str());
+        error = presets.LoadPresetFromCurrentPresetSection(alg, true);
+    }
+    return error;
+}
+
+/// Each step is a snapshot of the state after a change.
+void TurnAndUndo(cALGORITHM& plugin) {
+    Undo::KTUndoManagerType* undo = nullptr;
+    Undo::API::CreateDefaultUndoManager(undo);
+    const auto record = [&](const char* change) {
+        Undo::API::AddUndoEvent(undo, change);
+        Undo::API::InsertCommand(undo,
+                                 new Undo::KCUndoCommandPreset(CPublicAlg(&plugin), Undo::eUndoEdit, nullptr),
+                                 Undo::eSkipIfEqual);
+    };
+    record(Undo::InitialSettingsEvent);
+    Turn(plugin, "Mid Gain", -12);
+    record("Mid Gain");
+    ShowGains(plugin, "turned");
+    Undo::API::ExecuteUndo(undo);
+    ShowGains(plugin, "undone");
+    Undo::API::DisposeUndoManager(undo);
 }
 
 /// The curve on a grid of levels and frequencies. Graphs are 1000 units wide and high.
@@ -221,6 +255,9 @@ int main(int argc, char** argv) {
         file.ChangeExtension("xps");
         if (!error) error = SaveAndLoad(*plugin, file);
     }
+    code.onBuffer = nullptr;
+    if (!error) error = TryFactoryPresets(*plugin);
+    TurnAndUndo(*plugin);
     plugin->Dispose();
     plugin.reset();
     RM::DetachResContainer(container);
