@@ -3,10 +3,12 @@
 #include "Algorithm/Algorithm.h"
 #include "Automation/MidiParamController.h"
 #include "support/FakeHost.h"
+#include "support/ScopedEnvironment.h"
 #include "support/TestBundle.h"
 #include "support/TestControl.h"
 
 #include <memory>
+#include <optional>
 
 /// A plug-in that does the least: each changed parameter goes to the coefficient of its number.
 class TestPlugin : public cALGORITHM {
@@ -65,7 +67,10 @@ protected:
 struct TestInstance {
     explicit TestInstance(const std::string& paramXML = "", const std::string& algXML = "",
                           KCFourCC type = "ofPI") {
-        bundle.Write("extensions.txt", "ParamXML .xml AlgXML .xml ProcessXML .xml GUIXML .xml Skin .xml Presets .xml");
+        const char* const root = "KELVO_PLATFORM_ROOT";
+        if (!getenv(root)) m_Root.emplace(root, (bundle.Folder() / "home").c_str());
+        bundle.Write("extensions.txt",
+                     "ParamXML .xml AlgXML .xml ProcessXML .xml GUIXML .xml Skin .xml Presets .xml");
         if (!paramXML.empty()) bundle.Write("ParamXML/1000.xml", paramXML);
         if (!algXML.empty()) bundle.Write("AlgXML/1001.xml", algXML);
         info.componentType = type;
@@ -97,4 +102,7 @@ struct TestInstance {
     FakeHost host;
     std::unique_ptr<TestPlugin> plugin;
     int error = 0; ///< of FinishCreate
+
+private:
+    std::optional<ScopedEnvironment> m_Root; ///< the user's folders, unless the test has its own
 };
