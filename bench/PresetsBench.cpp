@@ -3,6 +3,7 @@
 #include "Files/File.h"
 #include "Presets/PresetAPI.h"
 #include "Presets/PresetInfo.h"
+#include "Presets/PresetsManager.h"
 #include "Resources/ResourceManager.h"
 #include "Versus.h"
 
@@ -60,8 +61,9 @@ public:
         std::filesystem::remove_all(folder);
     }
 
-    std::string Save() const {
+    std::string Save(const std::string& name = {}) const {
         CPresetInfo preset;
+        preset.SetPresetName(name.c_str());
         preset.m_Section = eSectionHostPresetChunk;
         preset.m_Format = eFormatXMLText;
         const CPublicAlg alg(plugin.get());
@@ -195,11 +197,51 @@ void ReadWithYAMLCpp(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(YAML::LoadFile(path)["ChunkData"].Scalar().size());
 }
 
+// ---- The user steps to the next preset ----
+
+void StepToTheNext(benchmark::State& state) {
+    const std::string root = std::filesystem::temp_directory_path() / "kelvo-presets-bench-root";
+    setenv("KELVO_PLATFORM_ROOT", root.c_str(), 1);
+    {
+        const Instance instance;
+        const CPublicAlg alg(instance.plugin.get());
+        CPresetsManager& manager = *instance.plugin->GetPresetsManager();
+        const std::filesystem::path folder = manager.GetUserMenuPresetsFolder(alg).GetPathString().c_str();
+        for (int i = 0; i < kNumFiles; ++i) {
+            const std::string name = std::to_string(i);
+            std::ofstream(folder / (name + ".xps")) << instance.Save(name);
+        }
+        manager.RenewUserMenuPresets(alg);
+        manager.LoadUserMenuPresetToPluginByName(alg, "0");
+        for (auto _ : state)
+            if (manager.LoadPresetFromCurrentPresetSection(alg, true) != 0 || !manager.WasPresetLoaded())
+                state.SkipWithError("nothing loaded");
+    }
+    unsetenv("KELVO_PLATFORM_ROOT");
+    std::filesystem::remove_all(root);
+}
+
+void LoadOneFile(benchmark::State& state) {
+    const Instance instance;
+    const CPublicAlg alg(instance.plugin.get());
+    std::ofstream(instance.folder / "One.xps") << instance.Save();
+    for (auto _ : state) {
+        CPresetsFileInfo file(FM::KCStPath((instance.folder / "One.xps").c_str()));
+        file.m_Section = eSectionUser;
+        file.m_Format = eFormatXMLFile;
+        CPresetInfo preset(file);
+        CPresetAPI::ReadDefaultPresetFromFile(alg, preset);
+        if (alg.LoadFromPreset(&preset, false, true) != 0) state.SkipWithError("nothing loaded");
+    }
+}
+
 KELVO_BENCH("save and restore 2,000 parameters", "ours", SaveAndRestore);
 KELVO_BENCH("save and restore 2,000 parameters", "pugixml and charconv", SaveAndRestoreWithPugi);
 KELVO_BENCH("list 1,000 preset files", "ours", List);
 KELVO_BENCH("list 1,000 preset files", "pugixml", ParseWithPugi);
 KELVO_BENCH("read a YAML file of presets", "ours", ReadYAML);
 KELVO_BENCH("read a YAML file of presets", "yaml-cpp", ReadWithYAMLCpp);
+KELVO_BENCH("step to the next of 1,000 presets", "ours", StepToTheNext);
+KELVO_BENCH("step to the next of 1,000 presets", "loading one file", LoadOneFile);
 
 } // namespace

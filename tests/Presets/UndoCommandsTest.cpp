@@ -2,6 +2,8 @@
 
 #include "Presets/PresetData.h"
 #include "Presets/PresetInfo.h"
+#include "Presets/PresetsManager.h"
+#include "support/AllocationCount.h"
 #include "support/TestPlugin.h"
 
 #include <gtest/gtest.h>
@@ -60,6 +62,83 @@ TEST(UndoCommands, APresetIsNamedAfterItsChanges) {
     EXPECT_TRUE(both.getName().ends_with("ä")) << both.getName(); // not half of one
     both.SetEvents({});
     EXPECT_TRUE(both.getName().empty());
+}
+
+TEST(UndoCommands, APresetBringsBackTheWholeState) {
+    TestInstance instance(
+        R"(<P><Parameter Name="Gain"/><Parameter Name="View"><Flags><DontRecordUndo/></Flags>
+                          </Parameter></P>)");
+    instance.Start(2);
+    cALGORITHM& alg = *instance.plugin;
+    const auto set = [&](double gain, double view) {
+        for (const auto& [id, state] : {std::pair(0, gain), {1, view}}) {
+            KTBuffers* chain = alg.UpdateParamState(size_t(id), state, false);
+            alg.SendAndFreeBuffers(chain, 0, false);
+        }
+    };
+    const CPublicAlg handle(&alg);
+    Preset::CPresetsManager& manager = *alg.GetPresetsManager();
+    Preset::CPresetInfo map;
+    map.SetPresetName("Keys [MIDI]");
+    map.SetPresetIndex(3);
+    map.m_Section = Preset::eSectionUser;
+    manager.UpdatePluginSetup(handle, map);
+    alg.SetSetupName(map.GetPresetName());
+    set(100, 200);
+
+    // A MIDI map has no parameters, but the state after it was loaded has.
+    for (const Preset::CPresetInfo* preset : {static_cast<Preset::CPresetInfo*>(nullptr), &map}) {
+        KCUndoCommandPreset before(handle, eUndoEdit, preset);
+        set(400, 500);
+        EXPECT_FALSE(before == KCUndoCommandPreset(handle, eUndoEdit, nullptr));
+        alg.ToggleActiveSetup(eSetupB);
+        Preset::CPresetInfo later;
+        manager.UpdatePluginSetup(handle, later);
+        before.Execute();
+        EXPECT_EQ(alg.GetActiveSetup(), eSetupA);
+        EXPECT_EQ(alg.GetParamState(0), 100);
+        EXPECT_EQ(alg.GetParamState(1), 500);
+        EXPECT_EQ(manager.GetCurrentPreset().m_Section, Preset::eSectionUser);
+        EXPECT_EQ(manager.GetCurrentPreset().GetPresetIndex(), 3u);
+        EXPECT_FALSE(manager.GetCurrentPreset().GetFlag(Preset::eFlagUndoSnapshot));
+    }
+}
+
+TEST(UndoCommands, APresetOfBothSetupsBringsBackBoth) {
+    TestInstance instance("<P><Parameter Name=\"Gain\"/></P>");
+    instance.Start(1);
+    cALGORITHM& alg = *instance.plugin;
+    alg.ToggleActiveSetup(eSetupB);
+    Preset::CPresetInfo preset;
+    const CPublicAlg handle(&alg);
+    handle.SaveToPreset(&preset, true, true, true, true);
+    KCUndoCommandPreset step(handle, eUndoLoadPreset, &preset);
+    const double before = alg.GetParamState(0);
+    for (const EPluginSetup setup : {eSetupA, eSetupB}) {
+        alg.ToggleActiveSetup(setup);
+        KTBuffers* chain = alg.UpdateParamState(0, 1000 - before, false);
+        alg.SendAndFreeBuffers(chain, 0, false);
+    }
+    step.Execute();
+    for (const EPluginSetup setup : {eSetupA, eSetupB}) {
+        alg.ToggleActiveSetup(setup);
+        EXPECT_EQ(alg.GetParamState(0), before);
+    }
+}
+
+TEST(UndoCommands, StepsTakeLittleMoreThanTheirValues) {
+    TestInstance instance("<P><Parameter Name=\"Knob\" ParamArraySize=\"2000\"/></P>");
+    instance.Start();
+    const CPublicAlg alg(instance.plugin.get());
+    ASSERT_TRUE(alg.GetAlg()->GetPresetsManager());
+    const auto measure = [](auto make) {
+        allocatedBytes = 0;
+        make();
+        return size_t{allocatedBytes};
+    };
+    constexpr size_t values = 2000 * sizeof(double), markers = 2000 * sizeof(int32_t);
+    EXPECT_LT(measure([&] { KCUndoCommandParameters(alg.GetAlg(), eUndoEdit); }), values + 100);
+    EXPECT_LT(measure([&] { KCUndoCommandPreset(alg, eUndoEdit, nullptr); }), values + markers + 6000);
 }
 
 } // namespace

@@ -1,0 +1,132 @@
+#include "support/PresetsManagerCase.h"
+
+namespace {
+
+using namespace Preset;
+using testing::ElementsAre;
+
+/// Has a folder of its own for presets, and hides some.
+class PickyPlugin : public TestPlugin {
+public:
+    using TestPlugin::TestPlugin;
+    FM::KCStPath folder;
+    std::string hidden;
+
+    int GetPluginDynamicFactoryPresetsDirectories(std::vector<KCDynamicFactoryPreset>& out) override {
+        out.emplace_back().m_Folder = folder;
+        return 0;
+    }
+
+protected:
+    EReplyFromPresetFilter QueryPresetFilterSelf(EQueryPresetFilter query, KCFixedStringBase& text,
+                                                 CPresetInfo*, int) override {
+        return query == eQueryPresetItem && hidden.find(text.c_str()) != hidden.npos ? eReplyHideItem
+                                                                                     : eReplyDefault;
+    }
+};
+
+class PresetsManagerLoad : public PresetsManagerCase {
+protected:
+    PresetsManagerLoad() {
+        WriteFactory("<Title>Basses</Title><Preset Name='Bass'><PresetData/></Preset><Separator/>"
+                     "<Preset Name='Lead'><PresetData/></Preset>");
+        WritePresets("dynamic/Dyn.xps", {"Dyn"});
+        WritePresets(userFolder + "b.xps", {"b"});
+        WritePresets(userFolder + "a.xps", {"a"});
+        WritePresets(userFolder + "c.xps", {"Init", "Other"});
+        plugin.folder = folder.Path("dynamic");
+        plugin.SetPluginValue_bool("ReadPresetsFromExternalDirectory", true);
+        plugin.SetExecCallBack(FakeHost::Call, instance.host.Refcon());
+        plugin.FinishCreate();
+        manager = std::make_unique<Manager>(alg);
+    }
+    ~PresetsManagerLoad() override {
+        manager.reset();
+        plugin.Dispose();
+    }
+
+    std::string Current() const { return manager->GetCurrentPreset().GetPresetName().c_str(); }
+    /// What so many steps lead to.
+    std::vector<std::string> Step(bool next, int count) {
+        std::vector<std::string> names;
+        while (count--) {
+            EXPECT_EQ(manager->LoadPresetFromCurrentPresetSection(alg, next), 0);
+            names.push_back(manager->WasPresetLoaded() ? Current() : "-");
+        }
+        return names;
+    }
+
+    PickyPlugin plugin{instance.info, instance.container};
+    const CPublicAlg alg{&plugin};
+    std::unique_ptr<Manager> manager;
+};
+
+TEST_F(PresetsManagerLoad, ByIndexAndByName) {
+    EXPECT_EQ(manager->LoadFactoryPresetToPluginByIndex(alg, 3), 0);
+    EXPECT_EQ(Current(), "Lead");
+    EXPECT_EQ(manager->LoadFactoryPresetToPluginByIndex(alg, 4), eFactoryPresetNumOutOfRange);
+    EXPECT_EQ(manager->LoadFactoryPresetToPluginByName(alg, "Bass", false), 0);
+    EXPECT_EQ(Current(), "Bass");
+    for (const char* name : {(const char*)nullptr, "bass", ""})
+        EXPECT_EQ(manager->LoadFactoryPresetToPluginByName(alg, name, false), eFactoryPresetNotFound);
+    EXPECT_EQ(manager->LoadFactoryPresetToPluginByName(alg, "Bass", true), eFactoryPresetNotFound);
+
+    EXPECT_EQ(manager->LoadUserMenuPresetToPluginByName(alg, "b"),
+              ePresetInfoNotFound); // nobody has read them
+    manager->RenewUserMenuPresets(alg);
+    EXPECT_EQ(manager->LoadUserMenuPresetToPluginByName(alg, "b"), 0);
+    EXPECT_EQ(Current(), "b");
+    EXPECT_EQ(plugin.GetParamRealWorld(0), 1);
+    EXPECT_TRUE(plugin.GetSetupName() == "b");
+    EXPECT_EQ(manager->LoadUserMenuPresetToPluginByName(alg, nullptr), ePresetInfoNotFound);
+    EXPECT_EQ(manager->LoadUserExternalPresetToPluginByName(alg, "b"), ePresetInfoNotFound);
+}
+
+TEST_F(PresetsManagerLoad, TheNextOneComesFromTheSameList) {
+    EXPECT_THAT(Step(true, 4), ElementsAre("Bass", "Lead", "Dyn", "Bass"));
+    EXPECT_THAT(Step(false, 3), ElementsAre("Dyn", "Lead", "Bass"));
+
+    manager->RenewUserMenuPresets(alg);
+    manager->LoadUserMenuPresetToPluginByName(alg, "b");
+    EXPECT_THAT(Step(true, 4), ElementsAre("Init", "Other", "a", "b"));
+    manager->UserExternalPresetFile_Open(alg, folder.Path(userFolder + "c.xps"));
+    EXPECT_THAT(Step(true, 2), ElementsAre("Other", "Init"));
+    manager->UserExternalPresetFile_Close(alg, false);
+    EXPECT_THAT(Step(true, 1), ElementsAre("Bass"));
+}
+
+TEST_F(PresetsManagerLoad, ThePluginHidesPresets) {
+    plugin.hidden = "Bass Dyn";
+    EXPECT_THAT(Step(true, 2), ElementsAre("Lead", "Lead"));
+    plugin.hidden += " Lead";
+    EXPECT_THAT(Step(false, 1), ElementsAre("-"));
+    EXPECT_EQ(Current(), "Lead");
+}
+
+TEST_F(PresetsManagerLoad, AFailureIsRemembered) {
+    manager->RenewUserMenuPresets(alg);
+    manager->LoadUserMenuPresetToPluginByName(alg, "a");
+    folder.Write(userFolder + "b.xps", "<PresetXMLTree");
+    EXPECT_NE(manager->LoadPresetFromCurrentPresetSection(alg, true), 0);
+    EXPECT_NE(manager->GetLastActionResult(), 0);
+    EXPECT_FALSE(manager->WasPresetLoaded());
+    EXPECT_EQ(Current(), "a");
+}
+
+TEST_F(PresetsManagerLoad, StepsWrapRound) {
+    const size_t none = ~size_t{0};
+    for (const auto& [index, next, count, result] :
+         std::vector<std::tuple<size_t, bool, size_t, size_t>>{{none, true, 3, 0},
+                                                               {none, false, 3, 2},
+                                                               {2, true, 3, 0},
+                                                               {0, false, 3, 2},
+                                                               {7, false, 3, 0},
+                                                               {none, false, 0, 0},
+                                                               {0, true, 0, 0}}) {
+        size_t step = index;
+        manager->ComputePresetIndex(step, next, count);
+        EXPECT_EQ(step, result) << index << ' ' << next << ' ' << count;
+    }
+}
+
+} // namespace
