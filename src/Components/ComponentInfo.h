@@ -100,6 +100,7 @@ public:
     void RemoveKelvoComponentInfo(unsigned index);
     void Sort();
     std::vector<KelvoComponentInfo>& GetCompInfoVec() { return m_Infos; }
+    const std::vector<KelvoComponentInfo>& GetCompInfoVec() const { return m_Infos; }
     std::vector<KelvoComponentInfo>::iterator end() { return m_Infos.end(); }
 
 private:

@@ -28,7 +28,9 @@ using std::chrono::milliseconds;
 constexpr size_t kChunk = 15000;
 constexpr milliseconds kConnectTime{10}; ///< the servers run on this machine
 
-bool WouldBlock() { return errno == EAGAIN || errno == EWOULDBLOCK || errno == EINPROGRESS || errno == EINTR; }
+bool WouldBlock() {
+    return errno == EAGAIN || errno == EWOULDBLOCK || errno == EINPROGRESS || errno == EINTR;
+}
 
 /// Never waits for an operation: `Wait` does.
 class KCSocket {
@@ -80,8 +82,8 @@ std::unique_ptr<KCSocket> Connect(const KSAddress& address) {
     if (getaddrinfo(address.host, std::to_string(address.port).c_str(), &hints, &found) != 0) return nullptr;
     const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> list(found, freeaddrinfo);
     for (; found; found = found->ai_next) {
-        auto socket = std::make_unique<KCSocket>(
-            ::socket(found->ai_family, found->ai_socktype | SOCK_NONBLOCK | SOCK_CLOEXEC, found->ai_protocol));
+        auto socket = std::make_unique<KCSocket>(::socket(
+            found->ai_family, found->ai_socktype | SOCK_NONBLOCK | SOCK_CLOEXEC, found->ai_protocol));
         if (socket->Get() < 0) continue;
         if (::connect(socket->Get(), found->ai_addr, found->ai_addrlen) == 0) return socket;
         if (!WouldBlock() || !socket->Wait(POLLOUT, Clock::now() + kConnectTime)) continue;

@@ -19,8 +19,8 @@ struct BytesCallback_Imp {
     virtual void operator()(const std::vector<uint8_t>& message) = 0;
 };
 
-/// A connection to a "ws://" server. What is sent waits until `poll_io` moves it; what has arrived waits until
-/// it is received. One thread at a time.
+/// A connection to a "ws://" server. What is sent waits until `poll_io` moves it; what has arrived waits
+/// until it is received. One thread at a time.
 class KELVO_API WebSocket {
 public:
     static constexpr int kOpeningTime = 2000;

@@ -12,7 +12,9 @@ using nlohmann::json;
 namespace {
 
 std::string Reply(const std::string& request, const json& results, int code = 0) {
-    return json{{"error_code", code}, {"request_id", json::parse(request)["request_id"]}, {"results", results}}.dump();
+    return json{
+        {"error_code", code}, {"request_id", json::parse(request)["request_id"]}, {"results", results}}
+        .dump();
 }
 
 /// Answers pings; everything else is the test's.
@@ -56,7 +58,8 @@ TEST(PontelClient, LateRepliesReachNobody) {
     size_t count = 0;
     LocalServer server(WithPings([&](const std::string& request) -> std::vector<std::string> {
         const json asked = json::parse(request);
-        if (!asked.contains("request_id")) return count++ ? std::vector<std::string>{"second"} : std::vector<std::string>{};
+        if (!asked.contains("request_id"))
+            return count++ ? std::vector<std::string>{"second"} : std::vector<std::string>{};
         if (asked["action"] != "slow") return {std::exchange(late, "{}"), Reply(request, "right")};
         late = Reply(request, "late");
         return {};
@@ -99,8 +102,9 @@ TEST(PontelClient, ReadsWhereTheServerListens) {
         return client.read_config_file();
     };
     EXPECT_EQ(read(R"({"url": "127.0.0.1", "port": 5000})"), 0);
-    for (const char* bad : {"", "[]", "{", R"({"url": "127.0.0.1"})", R"({"url": "127.0.0.1", "port": "5000"})",
-                            R"({"url": "127.0.0.1", "port": true})", R"({"url": "127.0.0.1", "port": 1e300})"})
+    for (const char* bad :
+         {"", "[]", "{", R"({"url": "127.0.0.1"})", R"({"url": "127.0.0.1", "port": "5000"})",
+          R"({"url": "127.0.0.1", "port": true})", R"({"url": "127.0.0.1", "port": 1e300})"})
         EXPECT_EQ(read(bad), KCPontelClient::kBadConfigFile) << bad;
     EXPECT_STREQ(client.get_full_address().c_str(), "ws://127.0.0.1:5000");
 }

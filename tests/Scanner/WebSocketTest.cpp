@@ -75,7 +75,8 @@ TEST(WebSocket, MessagesArriveWholeHoweverTheyWereCut) {
 TEST(WebSocket, OpensOnlyWhatAnswers) {
     boost::asio::io_context context;
     using tcp = boost::asio::ip::tcp;
-    auto silent = std::make_unique<tcp::acceptor>(context, tcp::endpoint(boost::asio::ip::address_v4::loopback(), 0));
+    auto silent =
+        std::make_unique<tcp::acceptor>(context, tcp::endpoint(boost::asio::ip::address_v4::loopback(), 0));
     const std::string address = "ws://127.0.0.1:" + std::to_string(silent->local_endpoint().port());
     EXPECT_FALSE(WebSocket::open_url(address, true, "", 50));
     silent.reset();
