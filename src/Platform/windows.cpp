@@ -299,6 +299,7 @@ uint64_t word(window* w, field which) {
         case field::extended: return r.extended;
         case field::id: return uint64_t(r.id);
         case field::extra: return r.extra;
+        case field::alpha: return r.alpha;
         }
         return 0;
     });
@@ -315,6 +316,7 @@ uint64_t set_word(window* w, field which, uint64_t value) {
         case field::extended: return std::exchange(r.extended, uint32_t(value));
         case field::id: return uint64_t(std::exchange(r.id, int64_t(value)));
         case field::extra: return std::exchange(r.extra, value);
+        case field::alpha: return std::exchange(r.alpha, uint8_t(value));
         }
         return 0;
     });
@@ -403,6 +405,17 @@ window* window_at(point p) {
     lock guard(desk().mutex);
     record* r = at_point(p);
     return r ? r->handle : nullptr;
+}
+
+bool set_parent(window* w, window* parent) {
+    lock guard(desk().mutex);
+    record *r = desk().find(w), *p = desk().find(parent);
+    if (!r || (parent && !p) || (p && is_inside(p, r))) return fail(error_bad_window);
+    std::erase(siblings(*r), r);
+    r->owner = nullptr;
+    r->parent = p;
+    pile(*r, order::top);
+    return true;
 }
 
 // Place and state

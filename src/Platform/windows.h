@@ -70,9 +70,9 @@ enum : uint32_t {
     dpi_changed = 736,  // a: new DPI in both words, b: const rect* to take
     size_for_dpi = 740, // a: new DPI, b: extent* to fill; 1 when filled
 
-    timer = 900, // a: id
-    quit,        // a: code; next_message returns false
-    size_limits,
+    timer = 900,        // a: id
+    quit,               // a: code; next_message returns false
+    size_limits,        // b: size_range* to fill, before the user sizes the window
     non_client_destroy, // the last one of every window
     title_double,
     dialog_start,
@@ -102,6 +102,10 @@ enum : uint32_t {
 };
 enum extended : uint32_t { top_most = 0x8, layered = 0x80000, no_activate = 0x08000000 };
 } // namespace style
+
+struct size_range {
+    extent smallest, largest; // a largest width of 0: as large as the screen
+};
 
 /// A message as the queue holds it.
 struct message {
@@ -151,7 +155,8 @@ KELVO_API std::string class_name(window*);
 
 // What a window carries
 
-enum class field { user_data, procedure, style, extended, id, extra };
+/// alpha: of a layered window, from 0 to 255.
+enum class field { user_data, procedure, style, extended, id, extra, alpha };
 KELVO_API uint64_t word(window*, field);
 KELVO_API uint64_t set_word(window*, field, uint64_t); // returns the previous one
 
@@ -177,6 +182,9 @@ KELVO_API std::vector<window*> children(window*);
 KELVO_API std::vector<window*> top_windows();
 KELVO_API window* find_window(const char* class_name, const char* title); // null: any
 KELVO_API window* window_at(point on_screen);                             // the innermost visible one
+
+/// Makes it a part of another window, or a top-level window without an owner (null).
+KELVO_API bool set_parent(window*, window* parent);
 
 // Place and state
 

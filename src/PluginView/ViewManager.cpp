@@ -5,6 +5,7 @@
 #include "Platform/windows.h"
 #include "PluginView/PluginViewWin.h"
 #include "PluginView/SystemWindow.h"
+#include "PluginView/Web/WebViewHost.h"
 
 #include <string>
 
@@ -51,6 +52,7 @@ int Init(KTNativeDLLRefType* module, uint64_t) {
 int Dispose() {
     KSState& state = State();
     if (!state.m_Module) return 0;
+    DisposeWebViews();
     int error = 0;
     for (const std::string& name : {ViewClass(), SystemWindowClass()})
         if (!platform::unregister_class(name.c_str())) error = eGenericSystemError;

@@ -35,6 +35,7 @@ struct record {
     procedure handler = nullptr;
     bool double_clicks = false, touches = false, dying = false, changing_dpi = false;
     uint32_t style = 0, extended = 0;
+    uint8_t alpha = 255;
     uint64_t user_data = 0, extra = 0;
     int64_t id = 0;
     rect bounds; // as place takes it
