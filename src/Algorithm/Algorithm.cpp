@@ -1,6 +1,7 @@
 #include "Algorithm/Algorithm.h"
 
 #include "Algorithm/KeyValueStore.h"
+#include "Algorithm/PluginBrowsersRegisterManager.h"
 #include "Algorithm/PluginCommunication.h"
 #include "Automation/AutomationManager.h"
 #include "Core/Random.h"
@@ -130,6 +131,7 @@ int cALGORITHM::InitInstanceData() {
     const int error = InitInstanceDataSelf();
     if (!GetPluginValue_bool("DontLoadDefaultPreset", false)) LoadStartupPresets(error == 0);
     CopySetup();
+    DBRescanFactoryPresets();
     m_InstanceDataInitialised = true;
     return error;
 }
@@ -168,12 +170,14 @@ KTBuffers* cALGORITHM::UpdateAlg() {
         if (m_LinkGroups) m_LinkGroups->AtUpdateAlg();
         m_BypassChanged = m_UpdateAlgRequired = false;
         for (const auto& [name, gui] : GetStandardGUIMap()) gui->SetNeedToRedrawGUI();
+        if (!m_IsRegisteredToBrowsers.exchange(true)) GetPluginBrowserRegisterManager().RegisterAlgToBrowsers(this);
     }
     Report("alg state", std::string_view("UpdateAlg"));
     return chain;
 }
 
 void cALGORITHM::Dispose() {
+    if (m_IsRegisteredToBrowsers.exchange(false)) GetPluginBrowserRegisterManager().UnregisterAlgToBrowsers(this);
     StopRedisReporting();
     StopListening();
     DisposeSelf();

@@ -96,6 +96,7 @@ int cALGORITHM::SetTrackName(const char* key, const char* name) {
         if (c == '\r' || c == '\n') c = ' ';
     m_TrackName = text.c_str();
     SetTrackNameSelf(key, text.c_str());
+    UpdatePresetBrowserTitle(text.c_str());
     return 0;
 }
 

@@ -1,0 +1,141 @@
+#include "Algorithm/AlgorithmBrowser.h"
+
+#include "Platform/web_view.h"
+#include "PluginView/Web/HtmlManager.h"
+#include "Presets/PresetsManager.h"
+#include "Scanner/PontelClient.h"
+#include "support/LocalServer.h"
+#include "support/ScriptedUser.h"
+#include "support/TestGUI.h"
+
+#include <gmock/gmock.h>
+#include <nlohmann/json.hpp>
+
+using nlohmann::json;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+/// The answer of an instance to one message.
+std::string Ask(cALGORITHM& plugin, const std::string& message) {
+    std::string output, action;
+    plugin.browser_base_search_entry_impl(message.c_str(), output, action);
+    return output;
+}
+
+TEST(AlgorithmBrowser, AnswersWhatItIsAsked) {
+    TestInstance instance("", "<A><cALGORITHM><AlgType>'ABCD'</AlgType></cALGORITHM></A>");
+    const struct {
+        const char *message, *answer;
+    } cases[] = {
+        {"[1]", ""},
+        {"{}", "null"},
+        {"{", ""},
+        {R"({"action":5})", ""},
+        {R"({"action":"toggle_pin_control","mode":"yes"})", ""},
+        {R"({"action":"toggle_pin_control","mode":true})", R"({"action":"toggle_pin_control"})"},
+        {R"({"action":"getGenericType"})", R"({"action":"getGenericType","name":"ABCD"})"},
+        {R"({"action":"getAlgSubType"})", R"({"action":"getAlgSubType","subcomp":"TEST"})"},
+        {R"({"action":"olp.search"})", R"({"action":"olp.search","errorCode":2})"},
+        {R"({"action":"foo"})", R"({"action":"foo","errorCode":2})"},
+        {R"({"action":"deletePreset","preset":[]})", R"({"action":"deletePreset","errorCode":0})"},
+        {R"({"action":"deletePreset","preset":{"presetName":"A"}})", ""},
+        {R"({"action":"loadSelectedPreset"})", R"({"action":"loadSelectedPreset"})"},
+        {R"({"action":"createPreferencesMenu"})", ""},
+    };
+    for (const auto& [message, answer] : cases) EXPECT_EQ(Ask(*instance.plugin, message), answer) << message;
+}
+
+/// The main GUI of an instance, with the preset browser open.
+struct PresetBrowser : testing::Test {
+    PresetBrowser() {
+        gui.instance.plugin->GetCD().shortName = "S";
+        gui.instance.plugin->UpdateAlg();
+        Open();
+    }
+    void Open() {
+        gui->GetHTMLManagerPtr()->ShowHTML(ePresetBrowserHtml, {}, {});
+        platform::run_pending();
+    }
+    platform::page_model& Page() {
+        void* window = gui->GetHTMLManagerPtr()->GetHTMLNativeView(ePresetBrowserHtml);
+        return *platform::page_in(static_cast<platform::window*>(window));
+    }
+    void Say(const char* message) {
+        Page().say(message);
+        platform::run_pending();
+    }
+
+    TestGUI<> gui{"", "<P><cPARAM><Name>Gain</Name></cPARAM></P>"};
+    cALGORITHM& plugin = *gui.instance.plugin;
+};
+
+TEST_F(PresetBrowser, ItsPageIsGreetedWhenItHasLoaded) {
+    plugin.SetTrackName("", "Vox");
+    Say(R"({"action":"onloadFinished"})");
+    EXPECT_THAT(Page().scripts,
+                ElementsAre(R"(PVMToBrowser( {"action":"showHtml"} );)",
+                            R"(PVMToBrowser( {"action":"UpdateTitle","title":"S - Vox"} );)",
+                            R"(PVMToBrowser( {"action":"onloadFinished","areGroupsExpanded":false,)"
+                            R"("groupIdsToExpandOrCollapse":[],"title":"S - Vox"} );)"));
+    EXPECT_THAT(Page().texts, ElementsAre(R"({"action":"onloadFinished"})"));
+
+    const std::string accents = [] {
+        std::string text;
+        for (int i = 0; i < 40; ++i) text += "\xc3\xa9";
+        return text;
+    }();
+    for (const auto& [track, title] : {std::pair<std::string, std::string>{"Vo\tx", "S"},
+                                       {std::string(100, 'x'), "S - " + std::string(63, 'x')}}) {
+        plugin.SetTrackName("", track.c_str());
+        EXPECT_EQ(Page().scripts.back(),
+                  "PVMToBrowser( {\"action\":\"UpdateTitle\",\"title\":\"" + title + "\"} );");
+    }
+    plugin.SetTrackName("", accents.c_str()); // cut in the middle of a character
+    Say(R"({"action":"onloadFinished"})");
+    EXPECT_THAT(Page().scripts.back(), HasSubstr("onloadFinished"));
+}
+
+TEST_F(PresetBrowser, AnswersOnlyForLivingInstances) {
+    Say(R"({"action":"onloadFinished"})");
+    const int64_t address = reinterpret_cast<int64_t>(&plugin);
+    std::string unused;
+    plugin.DisposeAdditionalGUIs();
+    plugin.UpdateAlg();
+    EXPECT_EQ(cALGORITHM::browser_local_search_entry(address, R"({"action":"save"})", unused), 0);
+    EXPECT_EQ(plugin.SetTrackName("", "no window"), 0);
+
+    // A new window is reached again.
+    KCResKey description("GUIXML", 1000);
+    EXPECT_EQ(plugin.CreateGuiAndAddToMap(gui.instance.container, description, "Primary"), 0);
+    Open();
+    Say(R"({"action":"onloadFinished"})");
+    EXPECT_THAT(Page().scripts.back(), HasSubstr("onloadFinished"));
+    Say(R"({"action":"hideHTML"})");
+    EXPECT_FALSE(gui->GetHTMLManagerPtr()->IsHTMLWindowOpen(ePresetBrowserHtml));
+}
+
+TEST_F(PresetBrowser, SaysThatAPresetWasNotLoaded) {
+    EXPECT_EQ(
+        Ask(plugin, R"({"action":"loadSelectedPreset","preset":"Nope","categoryType":"User"})"),
+        R"({"action":"loadSelectedPreset","status":"preset Nope was not loaded, since the plugin is not )"
+        R"(compatible or an error had occurred."})");
+}
+
+TEST(AlgorithmBrowserServer, PassesOnWhatTheLocalServerKnows) {
+    std::string reply;
+    LocalServer server([&](const std::string& request) {
+        if (request.find("kpontel.ping") == request.npos) return std::vector{reply};
+        return std::vector{
+            json{{"error_code", 0}, {"request_id", json::parse(request)["request_id"]}}.dump()};
+    });
+    TestInstance instance;
+    ASSERT_TRUE(instance.plugin->GetPonteleer().verify_connection());
+    reply = R"({"kept": [1,  2]})";
+    EXPECT_EQ(Ask(*instance.plugin, R"({"action":"foo"})"), reply);
+    reply = R"({}); steal(")"; // no JSON, and so no script for the page
+    EXPECT_EQ(Ask(*instance.plugin, R"({"action":"foo"})"), R"({"action":"foo"})");
+}
+
+} // namespace
