@@ -36,6 +36,26 @@ public:
         }
         return names;
     }
+    /// The ids of the images and where they are drawn, with a blank behind each: "100@95,70 ".
+    std::string Images() const {
+        std::string images;
+        std::vector<KCPoint2D<int>> origins(1); // of the frames that are open
+        for (const kvGS::SGSCommandHeader* record : m_Records) {
+            if (record->code == kvGS::eBeginFrame) {
+                const kvGS::SGSRect& rect = static_cast<const kvGS::SGSFrame*>(record)->rect;
+                origins.push_back(origins.back() + KCPoint2D<int>(rect.x, rect.y));
+            } else if (record->code == kvGS::eEndFrame) {
+                origins.pop_back();
+            } else if (record->code == kvGS::eDrawImage) {
+                const auto& image = *static_cast<const kvGS::SGSDrawImage*>(record);
+                const KCPoint2D<int> at =
+                    origins.back() + KCPoint2D<int>(image.draw_rect.x, image.draw_rect.y);
+                images += std::to_string(image.ResID) + '@' + std::to_string(at.x) + ',' +
+                          std::to_string(at.y) + ' ';
+            }
+        }
+        return images;
+    }
     template <class Record> const Record& As(size_t index) const {
         EXPECT_LT(index, m_Records.size());
         return *static_cast<const Record*>(m_Records.at(index));
