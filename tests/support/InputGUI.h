@@ -13,6 +13,7 @@ public:
     explicit InputGUI(TestInstance& instance) : CStandardGUI_X(instance.container, "Primary") {
         InitGui(instance.plugin.get(), KCResKey("GUIXML", 1000));
     }
+    ~InputGUI() override { DisposeUndoManager(); }
 
     template <class T = TestControl> T& Add(const char* name, const KURect<short>& rect) {
         auto control = std::make_shared<T>(this);
