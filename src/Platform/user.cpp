@@ -40,7 +40,6 @@ bool user::choose(menu*, point, menu_choice&) { return false; }
 answer user::message(const message_request& request) { return request.cancel ? answer::cancel : answer::ok; }
 answer user::file(const file_request&, std::string&) { return answer::cancel; }
 effect user::drag(data_object&) { return effect::none; }
-void user::show(toast&) {}
 void user::beep() {}
 
 void user::act(window* modal) {

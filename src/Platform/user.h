@@ -10,7 +10,6 @@ namespace platform {
 struct menu;
 struct menu_choice;
 struct data_object;
-struct toast;
 
 enum class answer { failed, ok, cancel };
 enum class effect : uint32_t { none = 0, copy = 1, move = 2, link = 4 };
@@ -43,7 +42,6 @@ struct KELVO_API user {
     /// Asked again after a moment as long as nothing comes of it. The default presses Escape.
     virtual void act(window* modal);
     virtual effect drag(data_object&);
-    virtual void show(toast&);
     virtual void beep();
 };
 
