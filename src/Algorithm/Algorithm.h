@@ -423,6 +423,15 @@ public:
     KCFixedString<1023> GetPathFromUser();
     int get_rnd_seed(bool perInstance);
 
+    // What a parameter's description may name: the library's own, and the plug-in's
+    int PrepareDisplayFunctionsMap(KTDisplayFunctions&);
+    int PrepareDrawClassFactoryMap(KTDrawClasses&);
+    int PrepareParamExtensionFactoryMap(KTExtensionClasses&);
+    int PrepareMouseDeltaFunctionsMap(KTMouseDeltaFunctions& map) {
+        return PrepareMouseDeltaFunctionsMapSelf(map);
+    }
+    int PrepareScaleFunctionsMap(KTScaleFunctions& map) { return PrepareScaleFunctionsMapSelf(map); }
+
 protected:
     void ResetAllmembers();
 
@@ -448,13 +457,6 @@ protected:
     /// for the parameters that are newer than it.
     void IgnoreHostOnlyParams(Preset::CPresetInfo*);
     void IgnoreHostOnlyExtraParams(Preset::CPresetInfo*);
-    int PrepareDisplayFunctionsMap(KTDisplayFunctions&);
-    int PrepareDrawClassFactoryMap(KTDrawClasses&);
-    int PrepareParamExtensionFactoryMap(KTExtensionClasses&);
-    int PrepareMouseDeltaFunctionsMap(KTMouseDeltaFunctions& map) {
-        return PrepareMouseDeltaFunctionsMapSelf(map);
-    }
-    int PrepareScaleFunctionsMap(KTScaleFunctions& map) { return PrepareScaleFunctionsMapSelf(map); }
 
     /// A new object over this instance's parameters.
     virtual KCLinkGroups* InstantiateSpecificLinkGroupSelf();

@@ -62,12 +62,23 @@ public:
         }
     }
 
+    bool IsWanted(const CXMLElement& element) const {
+        return IsWanted([&](const char* name) {
+            std::string value;
+            element.GetAttrib(name, value);
+            return value;
+        });
+    }
+
 private:
     using KTPair = KCFixedStringPair<63, 127>;
 
     bool IsWanted(pugi::xml_node node) const {
+        return IsWanted([&](const char* name) { return std::string_view(node.attribute(name).value()); });
+    }
+    template <class GetValue> bool IsWanted(GetValue getValue) const {
         return std::ranges::all_of(m_Pairs, [&](const KTPair& pair) {
-            const std::string_view value = node.attribute(pair.m_Name.c_str()).value();
+            const auto value = getValue(pair.m_Name.c_str());
             return value.empty() || value.find(pair.m_Value.view()) != value.npos;
         });
     }
@@ -140,6 +151,10 @@ std::unique_ptr<pugi::xml_document> FilteredCopy(const RM::KCResData& data, cons
 }
 
 } // namespace
+
+bool IsForComponent(const KelvoComponentInfo& info, const XML::CXMLElement& element) {
+    return KCComponentFilter(info).IsWanted(element);
+}
 
 int FilterXMLByComponentInfo(const KelvoComponentInfo& info, CXMLElement& root) {
     KCComponentFilter(info).Apply(root);

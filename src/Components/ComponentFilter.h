@@ -28,6 +28,9 @@ class CXMLElement;
 KELVO_API int FilterXMLByComponentInfo(const KelvoComponentInfo& info, XML::CXMLElement& root);
 KELVO_API int FilterPugiXMLByComponentInfo(const KelvoComponentInfo& info, pugi::xml_node& root);
 
+/// Whether the element alone stays; its parents may name other components.
+KELVO_API bool IsForComponent(const KelvoComponentInfo& info, const XML::CXMLElement& element);
+
 /// Load a description and filter it. What is handed out belongs to the resource, which the caller releases,
 /// or the resource user does.
 KELVO_API int GetAndFilterXMLResourceByComponentInfo(KTResContainerType* container, const KCResKey& key,

@@ -1,0 +1,182 @@
+#include "GUI/Editor/EditModes.h"
+
+#include "PluginView/Keys.h"
+#include "Resources/XMLResources.h"
+#include "XML/TreeBuilder.h"
+#include "support/InputGUI.h"
+#include "support/ScriptedUser.h"
+#include "support/TestView.h"
+
+#include <gmock/gmock.h>
+#include <optional>
+
+using namespace PluginViewManager;
+using testing::HasSubstr;
+
+namespace {
+
+constexpr const char* kDescription = R"(<GUITree version="4"><ViewRect_List><Rect left="0" top="0" width="400"
+    height="300"/></ViewRect_List><Flags><NoAlwaysDraw/></Flags><Control_List>
+  <cCONTROLLER Name="Gain" SubComp="TEST"><Class Type="Box"/><ControlRect left="10" top="20" width="40" height="40"/>
+    <MaxSelection>3</MaxSelection><ControlColor Red="9"/></cCONTROLLER>
+  <cCONTROLLER Name="Gain" SubComp="EQ1S"><Class Type="Box"/><ControlRect left="100" top="20" width="9" height="9"/>
+    </cCONTROLLER>
+  <cCONTROLLER Name="Q"><Class Type="Box"/><ControlRect left="200" top="20" width="40" height="40"/>
+    <MaxSelection>3</MaxSelection></cCONTROLLER>
+  </Control_List><TabOrder_List><TabHORIZ><Control Name="Gain"/><Control Name="Q"/></TabHORIZ></TabOrder_List></GUITree>)";
+
+std::string OneLine(std::string text) {
+    for (size_t line; (line = text.find('\n')) != text.npos;)
+        text.erase(line, std::min(text.find_first_not_of(" \n", line), text.size()) - line);
+    return text;
+}
+
+/// A GUI in a view, with its designer.
+struct EditModes : testing::Test {
+    EditModes() {
+        instance.bundle.Write("GUIXML/1000.xml", kDescription);
+        instance.Start();
+        instance.plugin->SetPluginValue_bool("IsKelvoEditModeEnabled", true);
+        gui.emplace(instance);
+        gui->FinishCreate();
+        gui->SetPluginView(view.view);
+    }
+    ~EditModes() override { gui->ResetPluginView(); }
+
+    /// Opens the menu of the edit modes, or that of the active editor.
+    void Gesture(short x, short y) {
+        bool* modifiers = gui->event.GetKeyModifiers();
+        modifiers[eModifierShift] = modifiers[eModifierWin] = true;
+        gui->Click(x, y);
+        modifiers[eModifierShift] = modifiers[eModifierWin] = false;
+    }
+    /// The description as it would be written.
+    std::string Stored() {
+        XML::CXMLElement* root = nullptr;
+        KTResourceType* resource = nullptr;
+        GetXMLResource(instance.container, KCResKey("GUIXML", 1000), root, resource);
+        std::string text;
+        XML::CXMLTreeBuilder(*root).WriteToString(text);
+        return OneLine(text);
+    }
+
+    TestInstance instance;
+    TestView view;
+    std::optional<InputGUI> gui;
+};
+
+TEST_F(EditModes, BringOnlyWhatChangedIntoTheDescription) {
+    const std::string before = Stored();
+    gui->GetEditModes().SetGUIEditorMode_Move();
+    gui->Press(15, 27);
+    gui->Move(100, 40);
+    gui->Release(100, 40);
+    KCGUIControl* gain = gui->GetControlPtrByName("Gain");
+    EXPECT_EQ(gain->GetDrawableRect().TopLeft(), KCPoint2D<short>(95, 33));
+    EXPECT_EQ(Stored(), before);
+
+    scripted_user user;
+    user.dismiss_menu().pick("Exit");
+    Gesture(300, 200);
+    Gesture(300, 200);
+    std::string expected = before;
+    const std::string end = "</cCONTROLLER>"; // of the component's own entry
+    expected.insert(expected.find(end), R"(<ControlRectOffset left="85" top="13"/>)");
+    EXPECT_EQ(Stored(), expected);
+
+    // Its clicks reach the controls again.
+    gui->Click(210, 30);
+    EXPECT_THAT(static_cast<TestControl*>(gui->GetControlPtrByName("Q"))->log, HasSubstr("down"));
+}
+
+TEST_F(EditModes, DeleteAControlWithItsEntry) {
+    scripted_user user;
+    user.pick("Activate GUI Editor").pick("Q", "Delete \"Q\"").pick("Exit");
+    Gesture(300, 200);
+    Gesture(210, 30);
+    Gesture(300, 200);
+    EXPECT_EQ(gui->GetControlPtrByName("Q"), nullptr);
+    EXPECT_THAT(Stored(), testing::Not(HasSubstr("\"Q\"")));
+    EXPECT_THAT(Stored(), HasSubstr("EQ1S"));
+}
+
+TEST_F(EditModes, MakeATabOrder) {
+    const std::string file = instance.bundle.Folder() / "tabs.xml";
+    scripted_user user;
+    user.pick("Tab Maker");
+    Gesture(300, 200);
+    gui->Click(15, 27);
+    gui->Click(210, 30);
+    gui->Click(15, 27); // it is there already
+    user.dismiss_menu()
+        .pick("Output Horizontal Tab Map to XML")
+        .cancel_file()
+        .pick("Output Horizontal Tab Map to XML")
+        .choose_file(file)
+        .pick("Exit");
+    for (int i = 0; i < 4; ++i) Gesture(300, 200);
+    const std::string text = instance.bundle.Folder().Read("tabs.xml");
+    EXPECT_LT(text.find("\"Gain\""), text.find("\"Q\""));
+    EXPECT_THAT(text, HasSubstr("<TabHORIZ>"));
+}
+
+TEST_F(EditModes, MakePagesOfControls) {
+    scripted_user user;
+    user.pick("One Control Per Page Maker");
+    Gesture(300, 200);
+    gui->Click(15, 27);
+    gui->Click(300, 200); // an empty place
+    gui->Click(210, 30);
+    user.pick("Output Page Table to XML").choose_file(instance.bundle.Folder() / "pages.xml");
+    Gesture(300, 200);
+    EXPECT_THAT(OneLine(instance.bundle.Folder().Read("pages.xml")),
+                HasSubstr(R"(<Page num="1"><ID>Gain</ID></Page><Page num="2"><ID> </ID></Page>)"
+                          R"(<Page num="3"><ID>Q</ID></Page>)"));
+}
+
+TEST_F(EditModes, MayEndWhileTheirMenuIsOpen) {
+    scripted_user user;
+    user.pick("Tab Maker").in_menu("a host that changes the editor", [&](platform::menu*) {
+        gui->GetEditModes().SetGUIEditorMode_Move();
+    });
+    user.pick("Exit");
+    Gesture(300, 200);
+    Gesture(300, 200);
+    gui->Press(15, 27);
+    gui->Move(16, 27);
+    EXPECT_EQ(gui->GetControlPtrByName("Gain")->GetDrawableRect().left, 11);
+    gui->Release(16, 27);
+}
+
+TEST_F(EditModes, KeepAnExistingFileUntilItIsWritten) {
+    const FM::KCStPath file = instance.bundle.Folder().Write("old.xml", "old");
+    scripted_user user;
+    user.choose_file(instance.bundle.Folder() / "old.xml").cancel_file();
+    FM::KCStPath path;
+    EXPECT_EQ(gui->GetEditModes().GetFileFromUser(path, KCFixedString<31>("new.xml")), 0);
+    EXPECT_EQ(path, file);
+    EXPECT_EQ(instance.bundle.Folder().Read("old.xml"), "old");
+    FM::KCStPath none;
+    EXPECT_EQ(gui->GetEditModes().GetFileFromUser(none, KCFixedString<31>("new.xml")), eUserCanceled);
+    EXPECT_FALSE(none.IsValid());
+}
+
+TEST(EditModeContainer, IsADesignersCopyBesideThePlugin) {
+    TestBundle bundle;
+    KTResContainerType* const own = bundle.Open();
+    KTResContainerType* container = own;
+    FM::KCStPath path = bundle.Path();
+    CKelvoEditModes_X::AttachEditModeResContainer(path, container);
+    EXPECT_EQ(container, own);
+    bundle.Folder().Write("Xgui.bundle/Contents/Resources/extensions.txt", "");
+    CKelvoEditModes_X::DetachEditModeResContainer(path, container); // it isn't the copy
+    EXPECT_TRUE(RM::IsOpenResContainer(own));
+    CKelvoEditModes_X::AttachEditModeResContainer(path, container);
+    EXPECT_NE(container, own);
+    CKelvoEditModes_X::DetachEditModeResContainer(path, container);
+    EXPECT_EQ(container, nullptr);
+    container = own;
+    RM::CloseResContainer(container);
+}
+
+} // namespace
