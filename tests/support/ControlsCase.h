@@ -16,7 +16,10 @@ struct ControlsCase {
         gui = std::make_unique<InputGUI>(instance);
         plugin.SetGUIPointer("Primary", gui.get());
     }
-    ~ControlsCase() { plugin.SetGUIPointer("Primary", nullptr); }
+    ~ControlsCase() {
+        gui->Dispose();
+        plugin.SetGUIPointer("Primary", nullptr);
+    }
 
     /// 100 by 50, at (100, 200). `description` is what its "Class" has.
     template <class T>

@@ -16,8 +16,8 @@ std::string Dependents(std::initializer_list<const char*> names) {
     return list + "</DependentsList>";
 }
 /// At (50, 20), 200 by 100.
-std::string Graph(const std::string& inside, const std::string& more = "") {
-    return GraphCase::Control("Graph", "Graph", {20, 50, 120, 250}, inside, more);
+std::string Graph(const std::string& inside, const std::string& more = "", const char* type = "Graph") {
+    return GraphCase::Control("Graph", type, {20, 50, 120, 250}, inside, more);
 }
 
 TEST(Graph, DrawsItsCurvesAndThenItsDependents) {
@@ -52,11 +52,13 @@ TEST(Graph, DrawsItsCurvesAndThenItsDependents) {
 }
 
 TEST(Graph, MarkersStandOnTheirCurve) {
-    for (const std::string inside : {"", "<DrawDependentsOutsideClippingRect/>"}) {
-        const GraphCase test(GraphCase::Controls(Graph(kClippingArea + inside, Dependents({"Dot"})) +
-                                                 GraphCase::Marker("Dot", {})));
-        EXPECT_EQ(test.Images("Graph"), "100@149,69 ") << inside;
-        EXPECT_EQ(test.Images("Graph"), test.Images("Dot"));
+    for (const char* type : {"Graph", "ZoomVerticesGraph"}) {
+        for (const std::string inside : {"", "<DrawDependentsOutsideClippingRect/>"}) {
+            const GraphCase test(GraphCase::Controls(
+                Graph(kClippingArea + inside, Dependents({"Dot"}), type) + GraphCase::Marker("Dot", {})));
+            EXPECT_EQ(test.Images("Graph"), "100@149,69 ") << type << inside;
+            EXPECT_EQ(test.Images("Graph"), test.Images("Dot"));
+        }
     }
 }
 
@@ -78,12 +80,11 @@ TEST(Graph, ItsAreasGoWithIt) {
 }
 
 TEST(Graph, WritesWhatItRead) {
-    const std::string all =
-        R"(<BKGColor red="1" green="2" blue="3" alpha="4"/>)"
-        R"(<ImageList Type="Gloss"><Image ResID="100"/></ImageList>)"
-        R"(<DrawArea left="60" top="30" width="100" height="50"/>)"
-        R"(<ClippingArea left="70" top="30" width="10" height="50"/>)"
-        "<DrawDependentsOutsideClippingRect/><FixedMarkersZOrder/>";
+    const std::string all = R"(<BKGColor red="1" green="2" blue="3" alpha="4"/>)"
+                            R"(<ImageList Type="Gloss"><Image ResID="100"/></ImageList>)"
+                            R"(<DrawArea left="60" top="30" width="100" height="50"/>)"
+                            R"(<ClippingArea left="70" top="30" width="10" height="50"/>)"
+                            "<DrawDependentsOutsideClippingRect/><FixedMarkersZOrder/>";
     GraphCase test(GraphCase::Controls(Graph(all)));
     auto& graph = test.Get<KCGraph>("Graph");
     EXPECT_EQ(test.Written(graph), "<Class>" + all + "</Class>");
