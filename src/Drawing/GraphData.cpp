@@ -24,7 +24,7 @@ template <> constexpr const char* kDataTypeName<char> = "char";
 } // namespace
 
 KCGraphDataBase::KCGraphDataBase(KTResContainerType*& container) : CDrawable(container) {
-    m_Arrays.m_CopyOwnElements = true;
+    m_Arrays.SetCopyOwnElements(true);
 }
 
 KCGraphDataBase::~KCGraphDataBase() = default;

@@ -120,6 +120,11 @@ KCGSArrays& KCGSArrays::SetXorMode(bool xorMode) {
     return *this;
 }
 
+KCGSArrays& KCGSArrays::SetCopyOwnElements(bool copy) {
+    m_CopyOwnElements = copy;
+    return *this;
+}
+
 KCGSArrays& KCGSArrays::SetRange(uint64_t first, uint64_t end) {
     m_RangeFirst = first;
     m_RangeEnd = end;

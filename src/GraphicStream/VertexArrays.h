@@ -6,8 +6,6 @@
 
 #include <vector>
 
-class KCGraphDataBase;
-
 namespace kvKelvoV13_1_0_186 {
 namespace kvGS {
 
@@ -64,6 +62,9 @@ public:
     KCGSArrays& SetXorMode(bool xorMode);
     /// Draws the vertices from `first` up to `end`; first >= end: all.
     KCGSArrays& SetRange(uint64_t first, uint64_t end);
+    /// Own elements go into the stream whatever its threshold: for arrays that are filled again within a
+    /// pass, or before the stream was executed.
+    KCGSArrays& SetCopyOwnElements(bool copy);
     bool GetAntialias() const { return m_Antialias; }
     bool GetXorMode() const { return m_XorMode; }
 
@@ -125,8 +126,6 @@ protected:
     static const char* VerticesTypeToString(uint32_t type);
 
 private:
-    friend class ::KCGraphDataBase;
-
     /// Own elements, or the caller's array in their place.
     template <class T> struct Store {
         std::vector<T> own;
@@ -178,7 +177,6 @@ private:
     float m_StrokeWidth = 1;
     uint16_t m_StrokePattern = 0xFFFF;
     uint64_t m_SegmentFirst = 0, m_SegmentEnd = 0; ///< what the present command draws
-    /// Own elements go into the stream whatever its threshold: they are filled again within the same pass.
     bool m_CopyOwnElements = false;
 };
 

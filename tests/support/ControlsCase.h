@@ -1,15 +1,16 @@
 #pragma once
 
+#include "Drawing/GraphData.h"
 #include "support/InputGUI.h"
 #include "support/StreamRecords.h"
 #include "support/XMLText.h"
 
 #include <string>
 
-/// A running instance with the parameters "Mode", of 11 states, and "Level", and a GUI for controls that turn
-/// them.
+/// A running instance with the parameters "Mode", of 11 states, "Level" and "Depth", and a GUI for controls
+/// that turn them.
 struct ControlsCase {
-    static constexpr size_t kMode = 0, kLevel = 1;
+    static constexpr size_t kMode = 0, kLevel = 1, kDepth = 2;
 
     ControlsCase() {
         instance.Start(2);
@@ -21,10 +22,11 @@ struct ControlsCase {
         plugin.SetGUIPointer("Primary", nullptr);
     }
 
-    /// 100 by 50, at (100, 200). `description` is what its "Class" has.
+    /// Usually 100 by 50, at (100, 200). `description` is what its "Class" has.
     template <class T>
-    T& Add(size_t param, std::initializer_list<ERegisterType> gestures, const std::string& description = "") {
-        T& control = gui->Add<T>("Control", {200, 100, 250, 200});
+    T& Add(size_t param, std::initializer_list<ERegisterType> gestures, const std::string& description = "",
+           const KURect<short>& rect = {200, 100, 250, 200}) {
+        T& control = gui->Add<T>("Control", rect);
         const XML::CXMLElement element = XMLText::Element(("<Class>" + description + "</Class>").c_str());
         control.ReadFromXMLWithAlgSelf(&element, &plugin);
         if (gestures.size() != 0) gui->Register(control, param, gestures);
@@ -34,7 +36,20 @@ struct ControlsCase {
 
     double State(size_t param) const { return plugin.GetParamState(param); }
     void SetState(size_t param, double state) { Send(plugin.UpdateParamState(param, state, false)); }
+    /// The controls show their parameters.
+    void Idle() {
+        plugin.RefreshAllParams();
+        plugin.DoIdle(3);
+    }
     void Send(KTBuffers* chain) { gui->ExecuteAndDisposeBuffer(chain); }
+
+    /// Replaces the graph data of the parameter by one number.
+    void SetGraph(size_t param, int number) {
+        KCGraphData<int> graph(instance.container);
+        graph.ResizeGraph(1);
+        *static_cast<int*>(graph.GetGraphData()) = number;
+        plugin.GetParam(param)->SetGraphDataObject(graph);
+    }
 
     /// What the control's "Class" holds when it is written.
     std::string Written(const KCGUIControl& control) const {
@@ -56,7 +71,9 @@ struct ControlsCase {
     TestInstance instance{R"(<Params>
         <Parameter Name="Mode"><Scale><ScaleType>toggle</ScaleType><Resolution>11</Resolution></Scale></Parameter>
         <Parameter Name="Level"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum>
-            <Resolution>0.1</Resolution></Scale><DisplayFunction>DisplayFloat1</DisplayFunction></Parameter></Params>)"};
+            <Resolution>0.1</Resolution></Scale><DisplayFunction>DisplayFloat1</DisplayFunction></Parameter>
+        <Parameter Name="Depth"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum>
+            <Resolution>0.1</Resolution></Scale></Parameter></Params>)"};
     TestPlugin& plugin = *instance.plugin;
     std::unique_ptr<InputGUI> gui;
 };

@@ -363,10 +363,14 @@ void KCGUIControl::WriteImages(CXMLElement& element) const {
             ->SetAttrib("SequenceSteps", int(m_AdditionalImages.GetImagesVectorSize()));
         WriteFromXMLAdditionalBitmapListSelf(additional);
     }
+    WriteSelectionImages(*list, m_SelectionImages);
+    AddUnlessEmpty(element, std::move(list));
+}
+
+void KCGUIControl::WriteSelectionImages(CXMLElement& parent, const KCBaseImageVector& images) {
     auto selection = std::make_unique<CXMLElement>("Selection");
     for (size_t level = 0; level < std::size(kLevels); ++level)
-        if (const KCBaseImage* image = m_SelectionImages.GetImagePtr(level, 0))
+        if (const KCBaseImage* image = images.GetImagePtr(level, 0))
             AddImage(*selection, kLevels[level], *image);
-    AddUnlessEmpty(*list, std::move(selection));
-    AddUnlessEmpty(element, std::move(list));
+    AddUnlessEmpty(parent, std::move(selection));
 }

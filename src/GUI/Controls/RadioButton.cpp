@@ -1,7 +1,7 @@
 #include "GUI/Controls/RadioButton.h"
 
 #include "Algorithm/Algorithm.h"
-#include "Drawing/GraphData.h"
+#include "GUI/ControlBase/RegistrationValues.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "GraphicStream/Writer.h"
 #include "PluginView/EventData.h"
@@ -46,12 +46,8 @@ void CRadioButton_X::UpdatePointerSelf(size_t index) {
     if (index >= registrations.size()) return;
     const KCParamRegistrationData& registration = registrations[index];
     if (registration.GetRegisterFlag(eRegisterRadioButton)) m_Selected = int(registration.GetValue());
-    if (m_DontUseGraphData || !registration.GetParam()) return;
-    KCGraphDataBase* graph =
-        registration.GetParam()->GetGraphDataObject(registration.GetAlg()->GetActiveSetup());
-    if (!graph || !graph->GetGraphData() || graph->GetGraphSizeInBytes() < sizeof(int16_t)) return;
-    const int list = *static_cast<const int16_t*>(graph->GetGraphData());
-    if (list >= 0 && size_t(list) < m_DivisionLists.size()) m_ActiveList = size_t(list);
+    const auto list = m_DontUseGraphData ? std::nullopt : GetGraphNumber<int16_t>(registration);
+    if (list && *list >= 0 && size_t(*list) < m_DivisionLists.size()) m_ActiveList = size_t(*list);
 }
 
 // ---- Drawing ----
@@ -207,8 +203,7 @@ void CRadioButton_X::FinishCreateSelf() {
     m_ButtonsDrawArea.Finish(GetDrawableRect());
     FindNeighbors();
     m_ActiveList = 0;
-    for (size_t i = 0; i < GetParamRegDataVec().size(); ++i)
-        if (GetParamRegDataVec()[i].IsRegisteredToUpdateController()) UpdatePointerSelf(i);
+    ShowParams();
 }
 
 void CRadioButton_X::FindNeighbors() {
