@@ -159,33 +159,74 @@ TEST_F(RotationKnob, AMeterStepsOn) {
     }
 }
 
-/// A knob of a whole GUI.
-TEST(KnobInGUI, IsWrittenAndGoesWithTheSkin) {
-    const std::string description =
-        R"(<Image ResID="300" SequenceSteps="101"/><AngleRange minAngle="300" maxAngle="60"/>)";
-    TestGUI gui(
-        "<Control_List><cCONTROLLER Name='K'><ControlRect left='100' top='200' width='50' height='50'/>"
-        "<Class Type='RotationKnob'>" +
-            description +
-            "</Class><ParameterList><Param Name='A' UpdateGraphics='true'><RegisterType>MouseDown"
-            "</RegisterType></Param></ParameterList></cCONTROLLER></Control_List>",
-        "<Params><Parameter Name='A'><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum>"
-        "<Resolution>0.1</Resolution></Scale></Parameter></Params>");
-    auto* knob = dynamic_cast<CRotationKnob*>(gui->GetControlPtrByName("K"));
-    ASSERT_NE(knob, nullptr);
-    TestPlugin& plugin = *gui.instance.plugin;
-    XML::CXMLElement element("K");
-    EXPECT_THAT(XMLText::Text(*knob->WriteToXMLWithAlg(&element, &plugin)), testing::HasSubstr(description));
+struct KnobInGUI : testing::Test {
+    static std::string Describe(const std::string& name, int page, const std::string& description) {
+        return "<cCONTROLLER Name='" + name + "' Page='" + std::to_string(page) +
+               "'><ControlRect left='100' top='200' width='50' height='50'/><Class Type='RotationKnob'>" +
+               kPictures + description +
+               "</Class><ParameterList><Param Name='A' UpdateGraphics='true'>"
+               "<RegisterType>MouseDown</RegisterType></Param></ParameterList></cCONTROLLER>";
+    }
+    CRotationKnob& Get(const char* name) const {
+        return dynamic_cast<CRotationKnob&>(*gui->GetControlPtrByName(name));
+    }
+    double Click(KCGUIControl& knob, short x, short y) const {
+        PluginViewManager::KCEventData event;
+        event.SetMouseLocation({x, y});
+        bool hideCursor = false;
+        KTBuffers* chain = knob.MouseDown(&event, nullptr, hideCursor);
+        gui->ExecuteAndDisposeBuffer(chain);
+        return std::round(plugin.GetParamState(0) * 10) / 10;
+    }
+    std::string Written(const KCGUIControl& knob) const {
+        XML::CXMLElement element("cCONTROLLER");
+        return XMLText::Text(*knob.WriteToXMLWithAlg(&element, &plugin));
+    }
+    /// After one idle call.
+    std::string Picture(KCGUIControl& knob) const {
+        plugin.DoIdle(3);
+        kvGS::KCGraphicStreamBinaryWriter writer;
+        knob.GetDrawInstructions(writer);
+        return StreamRecords(writer).Images();
+    }
 
+    TestGUI<> gui{"<Control_List>" + Describe("K", 1, kRange + "<KnobCenter h='25' v='25'/>") +
+                      Describe("Other", 2, "<AngleRange minAngle='300' maxAngle='60'/>") + "</Control_List>",
+                  "<Params><Parameter Name='A'><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum>"
+                  "<Resolution>0.1</Resolution></Scale></Parameter></Params>"};
+    TestPlugin& plugin = *gui.instance.plugin;
+};
+
+TEST_F(KnobInGUI, GoesWithTheSkin) {
+    CRotationKnob& knob = Get("K");
     const XML::CXMLElement skin =
         XMLText::Element("<K><ControlRect left='400' top='200' width='50' height='50'/></K>");
-    knob->UpdateFromXMLWithAlg(&skin, &plugin, false);
-    PluginViewManager::KCEventData event;
-    event.SetMouseLocation({425, 249}); // at the bottom
-    bool hideCursor = false;
-    KTBuffers* chain = knob->MouseDown(&event, nullptr, hideCursor);
-    gui->ExecuteAndDisposeBuffer(chain);
-    EXPECT_NEAR(plugin.GetParamState(0), 500, 1e-9);
+    knob.UpdateFromXMLWithAlg(&skin, &plugin, false);
+    EXPECT_EQ(Click(knob, 405, 225), 200);
+
+    const std::unique_ptr<KCBaseControl> copy(knob.Clone());
+    auto& copied = static_cast<CRotationKnob&>(*copy);
+    copied.Move(300, 200);
+    copied.FinishCreate();
+    EXPECT_EQ(Click(copied, 325, 205), 500);
+    EXPECT_EQ(Click(copied, 305, 225), 200);
+}
+
+TEST_F(KnobInGUI, IsWrittenAsItWasRead) {
+    EXPECT_THAT(Written(Get("Other")),
+                testing::HasSubstr(kPictures + R"(<AngleRange minAngle="300" maxAngle="60"/>)"));
+    EXPECT_THAT(Written(Get("K")), testing::HasSubstr(kRange));
+}
+
+TEST_F(KnobInGUI, ShowsWhatHappenedWhileItWasHidden) {
+    CRotationKnob& other = Get("Other");
+    EXPECT_EQ(Picture(other), "300@0,0 ");
+    gui->SwitchPages(1);
+    EXPECT_EQ(Click(Get("K"), 126, 249), 1000);
+    plugin.RefreshAllParams(); // as a plug-in does for each change
+    EXPECT_EQ(Picture(other), "300@0,0 ");
+    gui->SwitchPages(2);
+    EXPECT_EQ(Picture(other), "400@0,0 ");
 }
 
 } // namespace
