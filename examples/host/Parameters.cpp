@@ -1,0 +1,26 @@
+#include "Shows.h"
+
+#include <cstdio>
+
+void ShowParameters(cALGORITHM& plugin) {
+    std::puts("\nParameters");
+    plugin.DoIdle(3); // writes the texts of everything that changed
+    for (const sCONTROL_PARAM& param : *plugin.GetParamVector())
+        std::printf("  %-16s %s\n", param.m_Name.c_str(), param.GetStringValue().c_str());
+}
+
+void Turn(cALGORITHM& plugin, const char* name, double realWorld) {
+    const size_t id = plugin.GetParamIDFromName(name);
+    std::printf("\nTurning %s to %g\n", name, realWorld);
+    KTBuffers* chain = plugin.UpdateParamRequestRealWorld(id, realWorld);
+    plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
+}
+
+void ShowGains(cALGORITHM& plugin, const char* when) {
+    plugin.DoIdle(3);
+    std::printf("  %s:", when);
+    for (const char* name : {"Low Gain", "Mid Gain", "High Gain"})
+        std::printf("  %s %s", name,
+                    plugin.GetParam(plugin.GetParamIDFromName(name))->GetStringValue().c_str());
+    std::puts("");
+}

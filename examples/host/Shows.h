@@ -1,0 +1,27 @@
+#pragma once
+
+// What the host shows, in this order. Each function has a source file of its name.
+
+#include "ProcessCode.h"
+
+#include <Algorithm/Algorithm.h>
+#include <Files/Path.h>
+
+/// The components of the plug-ins that it finds. Which ones it wants, and where it looks, is in the resources
+/// of its own bundle.
+int ShowComponents(const FM::KCStPath& hostBundle);
+void ShowResources(KTResContainerType* container);
+void ShowParameters(cALGORITHM& plugin);
+/// What reaches the process code when a parameter is turned, and what comes out of it.
+void ShowSound(cALGORITHM& plugin, ProcessCode& code);
+/// The plug-in's window, before and after a user turned a knob.
+int ShowWindow(cALGORITHM& plugin, KTResContainerType*& container, const FM::KCStPath& folder);
+/// The curve by itself, as a host draws it that has windows of its own.
+int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStPath& folder);
+int ShowPresets(cALGORITHM& plugin, const FM::KCStPath& folder);
+void ShowUndo(cALGORITHM& plugin);
+
+// For several of them
+
+void Turn(cALGORITHM& plugin, const char* param, double realWorld);
+void ShowGains(cALGORITHM& plugin, const char* when);
