@@ -3,6 +3,7 @@
 #include "Shows.h"
 
 #include <GUI/ControlBase/GUIControl.h>
+#include <GUI/Toolbar/ToolbarButton.h>
 #include <Platform/input.h>
 #include <PluginView/PluginView.h>
 #include <Resources/ResKey.h>
@@ -21,6 +22,8 @@ public:
 
     // What a user does
     void Drag(const char* control, int right, int up);
+    /// False: the window has no such button.
+    bool Click(const char* button);
 
     int SavePicture(const FM::KCStPath& file);
 
@@ -73,6 +76,14 @@ void Window::Drag(const char* name, int right, int up) {
     Mouse(centre, centre + KCPoint2D<short>(short(right), short(-up)));
 }
 
+bool Window::Click(const char* type) {
+    X_CToolbarButton* button = m_GUI ? m_GUI->GetToolBarControl(KCFixedString<63>(type)) : nullptr;
+    if (!button) return false;
+    const KCPoint2D<short> centre = button->GetDrawableRect().Center();
+    Mouse(centre, centre);
+    return true;
+}
+
 int Window::SavePicture(const FM::KCStPath& file) {
     if (!m_GUI) return eInstanciationFailed;
     m_Plugin.DoIdle(3); // the controls follow their parameters
@@ -91,5 +102,16 @@ int ShowWindow(cALGORITHM& plugin, KTResContainerType*& container, const FM::KCS
     if (const int error = window.SavePicture(FM::KCStPath(folder, "Window.svg"))) return error;
     window.Drag("Mid Gain", 0, 80);
     ShowGains(plugin, "after a user turned Mid Gain");
-    return window.SavePicture(FM::KCStPath(folder, "WindowTurned.svg"));
+    if (const int error = window.SavePicture(FM::KCStPath(folder, "WindowTurned.svg"))) return error;
+    if (window.Click("Undo")) ShowGains(plugin, "after a click on Undo");
+    if (window.Click("Redo")) ShowGains(plugin, "and on Redo");
+    if (!window.Click("Switch")) return 0;
+    window.Click("NextPreset");
+    ShowGains(plugin, "in setup B, with the next preset");
+    window.Drag("Mid", 100, -40);
+    ShowGains(plugin, "with the middle of the curve dragged down");
+    const int error = window.SavePicture(FM::KCStPath(folder, "WindowSetupB.svg"));
+    window.Click("Switch");
+    ShowGains(plugin, "back in setup A");
+    return error;
 }
