@@ -71,7 +71,7 @@ int KCEditorMenu::Show(KSMenu* menu, CStandardGUI_X& gui, KCEventData* event, KC
     const int result = ActivatePopup(where, chosen);
     if (result && result != eUserCanceled) return -1;
     event->SetModalWindowOnMouseDownFlag(true);
-    if (result) return -1;
+    if (result || !gui.GetAlg()) return -1; // the host may have removed the plug-in meanwhile
     if (title) *title = chosen.title;
     return int(reinterpret_cast<intptr_t>(chosen.GetUserData()));
 }

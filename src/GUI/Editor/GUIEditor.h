@@ -71,7 +71,7 @@ public:
     void AddSeparator() { Add("Separator", 0, 1); }
     KSMenu* Release() { return std::exchange(m_Menu, nullptr); }
 
-    /// -1: nothing was chosen. The GUI may be gone afterwards; the event is marked.
+    /// -1: nothing was chosen, or the instance has gone meanwhile. The event is marked.
     static int Show(KSMenu* menu, CStandardGUI_X& gui, PluginViewManager::KCEventData* event,
                     KCFixedStringBase* title = nullptr);
     int Show(CStandardGUI_X& gui, PluginViewManager::KCEventData* event) { return Show(m_Menu, gui, event); }

@@ -6,6 +6,7 @@
 #include "Core/Logger.h"
 #include "Files/Dialogs.h"
 #include "GUI/ControlBase/GUIControl.h"
+#include "GUI/Frame/ControlWalk.h"
 #include "GUI/Frame/SkinsData.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "PluginView/EventData.h"
@@ -163,22 +164,18 @@ void KCGUIEditorGUIMaker::ForgetControl(const KCGUIControl* control) {
 
 void KCGUIEditorGUIMaker::ShowMenu(const std::vector<KCGUIControl*>& controls, KCEventData* event) {
     KCEditorMenu menu(1000);
-    std::vector<KCFixedString<63>> names; // while the menu is open the controls may go
-    for (KCGUIControl* control : controls) {
-        names.push_back(control->GetName());
-        AddControl(menu, *control, int(names.size()) * eActionsPerControl);
-    }
+    int first = 0;
+    for (KCGUIControl* control : controls) AddControl(menu, *control, first += eActionsPerControl);
     menu.Add("New Control (Not Implemented)");
     menu.AddSeparator();
     menu.Add("Exit");
+    const KCControlWalk remaining(*m_GUI, controls); // while the menu is open they may go
     const int action = menu.Show(*m_GUI, event);
     if (action == -1) return;
     const size_t number = size_t(action / eActionsPerControl);
-    KCGUIControl* control = number ? m_GUI->GetControlPtrByName(names[number - 1].c_str()) : nullptr;
-    if (control)
-        Do(action % eActionsPerControl, control);
-    else
-        Exit();
+    if (number == 0) return Exit();
+    for (KCGUIControl* control : remaining)
+        if (control == controls[number - 1]) return Do(action % eActionsPerControl, control);
 }
 
 void KCGUIEditorGUIMaker::Do(int action, KCGUIControl* control) {
@@ -187,10 +184,9 @@ void KCGUIEditorGUIMaker::Do(int action, KCGUIControl* control) {
     } else if (action == eDelete) {
         Remember(control);
         m_GUI->DeleteControl(control, true);
-    } else if (short id; ChooseImage(id)) {
-        const KCFixedString<63> name = control->GetName(); // the dialog has run messages
-        control = m_GUI->GetControlPtrByName(name.c_str());
-        if (control)
+    } else {
+        const KCControlWatch watch(*m_GUI, control);
+        if (short id; ChooseImage(id) && watch.IsAlive())
             SetControlImage(control, id, action,
                             action >= eFirstState && kStates[action - eFirstState].resizes);
     }
@@ -206,7 +202,7 @@ bool KCGUIEditorGUIMaker::ChooseImage(short& id) {
     GetNativeView(m_GUI->GetPluginView(), options.m_ParentWindow);
     FM::KCDialogReply reply;
     if (FM::SelectFileSystemObjectDialog(options, reply) != eNoErr || !reply.m_Chosen ||
-        !reply.m_Path.IsExist())
+        !reply.m_Path.IsExist() || !m_GUI->GetAlg())
         return false;
     m_ImageFolder = reply.m_Path.GetParent();
     const long number = KUAtol(reply.m_Path.GetBase().c_str());
@@ -266,7 +262,7 @@ void KCGUIEditorGUIMaker::StoreChanges() const {
 void KCGUIEditorGUIMaker::Store(const KSChange& change, CXMLElement& root) const {
     const char* name = change.name.c_str();
     CXMLElement* list = nullptr;
-    CXMLElement* entry = FindEntry(m_GUI->GetCD(), root, name, list);
+    CXMLElement* entry = *name ? FindEntry(m_GUI->GetCD(), root, name, list) : nullptr;
     if (!entry) {
         KELVO_LOG(eLogError, "KCGUIEditorGUIMaker::Exit",
                   name << " has no entry of its own, and stays as it was");

@@ -23,6 +23,7 @@ constexpr const char* kDescription = R"(<GUITree version="4"><ViewRect_List><Rec
     </cCONTROLLER>
   <cCONTROLLER Name="Q"><Class Type="Box"/><ControlRect left="200" top="20" width="40" height="40"/>
     <MaxSelection>3</MaxSelection></cCONTROLLER>
+  <cCONTROLLER><Class Type="Box"/><ControlRect left="300" top="20" width="40" height="40"/></cCONTROLLER>
   </Control_List><TabOrder_List><TabHORIZ><Control Name="Gain"/><Control Name="Q"/></TabHORIZ></TabOrder_List></GUITree>)";
 
 std::string OneLine(std::string text) {
@@ -146,6 +147,30 @@ TEST_F(EditModes, MayEndWhileTheirMenuIsOpen) {
     gui->Move(16, 27);
     EXPECT_EQ(gui->GetControlPtrByName("Gain")->GetDrawableRect().left, 11);
     gui->Release(16, 27);
+}
+
+TEST_F(EditModes, MoveAControlWithoutAName) {
+    const std::string before = Stored();
+    scripted_user user;
+    user.pick("Activate GUI Editor").pick("", "Reposition").pick("Exit");
+    Gesture(300, 200);
+    Gesture(310, 30);
+    gui->Press(310, 30);
+    gui->Move(312, 30);
+    gui->Release(312, 30);
+    EXPECT_EQ(gui->GetControlPtrByIndex(2)->GetDrawableRect().left, 302);
+    Gesture(350, 200);
+    EXPECT_EQ(Stored(), before); // its entry can't be told from others
+}
+
+TEST_F(EditModes, AskNothingForAnInstanceThatHasGone) {
+    scripted_user user;
+    user.pick("Tab Maker")
+        .in_menu("a host that removes the plug-in", [&](platform::menu*) { gui->ForgetAlg(); })
+        .pick("Output Horizontal Tab Map to XML");
+    Gesture(300, 200);
+    Gesture(300, 200);
+    EXPECT_TRUE(user.files.empty());
 }
 
 TEST_F(EditModes, KeepAnExistingFileUntilItIsWritten) {
