@@ -4,8 +4,10 @@
 #include "PluginView/Toasts/ToastNotifier.h"
 
 #include <array>
+#include <boost/filesystem/operations.hpp>
 #include <cstdio>
 #include <cstdlib>
+#include <pugixml.hpp>
 
 namespace kvKelvoV13_1_0_186::Utils::Toasts {
 namespace {
@@ -37,6 +39,8 @@ public:
 
     ToastDesigner MakeDesigner(std::wstring title, std::wstring text,
                                const std::vector<EToastAction>& actions, std::wstring imagePath) override {
+        if (!imagePath.empty() && imagePath.front() != L'/') // the desktop looks from elsewhere
+            imagePath = pugi::as_wide(boost::filesystem::current_path().string()) + L"/" + imagePath;
         return [=](ToastCallback callback, const ToastCallbackStore& store) {
             const std::wstring id =
                 std::to_wstring(store([=](std::variant<EToastAction, EToastNoAction> answer) {
