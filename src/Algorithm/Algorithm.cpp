@@ -33,6 +33,7 @@ cALGORITHM::cALGORITHM(const KelvoComponentInfo& info, KTResContainerType*& cont
 }
 
 cALGORITHM::~cALGORITHM() {
+    KCAlgorithmWatch::Forget(*this);
     StopListening();
     for (CStandardGUI_X* gui : m_RetiredGUIs) gui->ForgetAlg();
     m_AutomationManager.reset(); // its controls sign off from the parameters

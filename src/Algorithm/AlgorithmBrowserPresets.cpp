@@ -1,4 +1,5 @@
 #include "Algorithm/Algorithm.h"
+#include "Algorithm/PluginBrowsersRegisterManager.h"
 #include "Algorithm/PublicAlg.h"
 #include "Core/System.h"
 #include "Files/File.h"
@@ -78,6 +79,7 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
     if (request.contains("index")) preset.SetPresetIndex(ToIndex(request["index"]));
 
     const CPublicAlg alg(&m_Alg);
+    const KCAlgorithmWatch watch(m_Alg);
     const KCFixedString<127> name = preset.GetPresetName();
     int error = eGenericErr;
     if (hasFile && CPresetAPI::ReadDefaultPresetFromFile(alg, preset)) {
@@ -89,6 +91,7 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
                                                           KCFixedString<255>(action.c_str()), false, {}, {});
         }
     }
+    if (watch.IsGone()) return; // while a question was open
     if (!error) UpdateUndoRedoEventsFromPresetBrowser();
     const KCFixedString<127> status =
         KCFixedString<127>("preset ")
@@ -151,7 +154,8 @@ int KCAlgorithmBrowser::HandleSavePresetFromBrowser(json& request) {
 int KCAlgorithmBrowser::HandleDeletePresetFromBrowser(json& request, json& response) {
     const json list = request.value("preset", json());
     int result = 0;
-    for (size_t i = 0; i < list.size(); ++i) {
+    const KCAlgorithmWatch watch(m_Alg); // each one asks the user
+    for (size_t i = 0; i < list.size() && !watch.IsGone(); ++i) {
         const json& element = list.at(i); // for anything but an array the handling ends
         CPresetInfo preset;
         for (const char* member : {"presetName", "filePath", "categoryType", "group", "presetAction"})
@@ -162,7 +166,7 @@ int KCAlgorithmBrowser::HandleDeletePresetFromBrowser(json& request, json& respo
         preset.SetGroupType(element["group"].get<std::string>().c_str());
         preset.m_Format = eFormatXMLFile;
         const std::string category = element["categoryType"];
-        if (CPresetsManager* presets = m_Alg.GetPresetsManager()) { // anew: each one asks the user
+        if (CPresetsManager* presets = m_Alg.GetPresetsManager()) {
             switch (presets->GetCategoryEnumFromString(category.c_str())) {
             case eCategoryUser: preset.m_Section = eSectionUser; break;
             case eCategoryExternalFile: preset.m_Section = eSectionExternalFile; break;
