@@ -4,8 +4,9 @@
 // implements the five pure hooks of AlgorithmHooks.h; all around the signal processing is done here.
 //
 // The host calls, in this order: constructor, SetExecCallBack, FinishCreate, InitInstanceData,
-// InitProcessCode, InitData, InitAlg; then UpdateAlg after changes, DoIdle from its idle timer, and the
-// settings and parameter operations; at the end Dispose and the destructor.
+// InitProcessCode, InitData, SetProcessActive(true), InitAlg; then UpdateAlg after changes, DoIdle from its
+// idle timer, and the settings and parameter operations; at the end Dispose and the destructor. Nothing is
+// sent while the process isn't active.
 //
 // The bases are a page each, for one question.
 
@@ -416,6 +417,8 @@ public:
     bool IsMono2Stereo();
     bool IsStereo();
     static int GetKelvoLibHandle(KTNativeDLLRefType*& handle);
+    /// eNotImplemented (-25) for resources that the plug-in keeps in its module instead of its bundle's
+    /// files.
     int GetPluginResource(const KCResKey&, Utils::KCStMemObj& data);
     virtual int GetDataFolder(FM::KCStPath& path);
     virtual int GetDataSubFolder(const char* name, FM::KCStPath& path);

@@ -2,9 +2,11 @@
 
 #include "Core/Convert.h"
 #include "Core/CpuInfo.h"
+#include "Core/Logger.h"
 #include "Core/MemObj.h"
 #include "Core/Random.h"
 #include "Core/System.h"
+#include "Core/Utf8.h"
 #include "Files/Dialogs.h"
 #include "Resources/ResourceManager.h"
 
@@ -26,6 +28,9 @@ int cALGORITHM::ChangeSampleRate(int rate) {
     if (rate != m_SampleRate) {
         if (rate > GetMaxSampleRate()) {
             result = kSampleRateTooHigh;
+            if (GetMaxSampleRate() == 0)
+                KELVO_LOG(eLogWarning, "cALGORITHM::ChangeSampleRate",
+                          "the process code's description has no \"MaxSampleRate\": every rate is refused");
         } else {
             SetSampleRate(rate);
             result = ChangeSampleRateSelf();
@@ -94,7 +99,8 @@ int cALGORITHM::SetTrackName(const char* key, const char* name) {
     std::string text = name;
     for (char& c : text)
         if (c == '\r' || c == '\n') c = ' ';
-    m_TrackName = text.c_str();
+    const std::string_view fitting = UTF8Cut(text, m_TrackName.capacity());
+    m_TrackName.assign(fitting.data(), fitting.size());
     SetTrackNameSelf(key, text.c_str());
     UpdatePresetBrowserTitle(text.c_str());
     return 0;
@@ -156,7 +162,9 @@ bool cALGORITHM::IsCurThreadMainThread() const {
 
 int cALGORITHM::GetAlgNameOfLength(size_t length, KCFixedStringBase& text) const {
     if (length != 3 && length != 31) return eGenericErr;
-    text = length == 3 ? KCFixedString<31>(m_ShortAlgName) : KCFixedString<31>(m_AlgName);
+    const std::string_view name = UTF8Cut(length == 3 ? m_ShortAlgName.view() : m_AlgName.view(),
+                                          std::min<uint64_t>(length, text.capacity()));
+    text.assign(name.data(), name.size());
     return 0;
 }
 

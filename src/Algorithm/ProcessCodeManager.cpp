@@ -1,6 +1,7 @@
 #include "Algorithm/ProcessCodeManager.h"
 
 #include "Core/Convert.h"
+#include "Core/Logger.h"
 #include "Resources/XMLResources.h"
 #include "XML/ElementIndex.h"
 #include "XML/Values.h"
@@ -121,6 +122,9 @@ int CProcessCodeManager::ReadProcCodeDescForComponentFromXMLTrees(KelvoComponent
     for (const CXMLElement* description : working) ReadDescription(*description, m_ResBase, shared);
     for (const CXMLElement* description : final)
         ReadDescription(*description, m_ResBase, m_Descriptions.emplace_back(shared));
+    if (final.empty())
+        KELVO_LOG(eLogWarning, "CProcessCodeManager::ReadProcCodeDescForComponentFromXMLTrees",
+                  "no process code is described for the component " << type << ' ' << subType);
     return 0;
 }
 

@@ -1,6 +1,7 @@
 #include "Components/ProcCodeDesc.h"
 
 #include "Algorithm/ProcessCodeManager.h"
+#include "Core/Logger.h"
 #include "XML/Values.h"
 
 #include <algorithm>
@@ -98,7 +99,12 @@ void CProcCodeDesc::ReadCanRunOn(const CXMLElement& element) {
     for (const CXMLElement* child : element.m_SubElements) {
         if (child->m_Name != "ProcessorSpecific") continue;
         const int specific = NameToProcessorSpecific(m_Family, child->m_Text.c_str());
-        if (specific < 0) continue;
+        if (specific < 0) {
+            KELVO_LOG(eLogWarning, "CProcCodeDesc::ReadFromXML",
+                      "\"CanRunOn\" names " << child->m_Text.c_str()
+                                            << ", which the \"ProcessorFamily\" before it doesn't have");
+            continue;
+        }
         if (size_t(specific) >= m_Cycles.size()) m_Cycles.resize(size_t(specific) + 1, -1);
         m_Cycles[size_t(specific)] = cycles;
     }

@@ -226,7 +226,9 @@ template KELVO_API int str_to_int(const char*, const char*&, long long&);
 
 double KUStod(const char* text) {
     const KSReading<double> reading = ReadReal<double>(text);
-    return reading.m_Error == std::errc{} ? reading.m_Value : 0;
+    return reading.m_Error == std::errc{} && std::fpclassify(reading.m_Value) != FP_SUBNORMAL
+               ? reading.m_Value
+               : 0;
 }
 
 double KUAtof_Obsolete(const char* text) {

@@ -2,15 +2,32 @@
 
 #include "Core/Bundle.h"
 #include "Core/MemObj.h"
+#include "Platform/modules.h"
 
 #include <fstream>
 
 namespace kvKelvoV13_1_0_186::Utils {
 
+namespace {
+
+/// The one below all users' data, where every library of the process finds it, else the one that was
+/// installed with this library.
+FM::KCStPath DictionaryModule() {
+    FM::KCStPath shared(eLocalDomain, eKelvoAppDataFolder, "Modules/InnerProcessDictionary_x64.dll");
+    if (shared.IsExist()) return shared;
+    const std::string own =
+        platform::module_path(platform::module_of(reinterpret_cast<void*>(&DictionaryModule)));
+    FM::KCStPath installed(
+        (own.substr(0, own.rfind('/') + 1) + KELVO_MODULES_FOLDER "/InnerProcessDictionary_x64.dll").c_str());
+    return installed.IsExist() ? installed : shared;
+}
+
+} // namespace
+
 KCInnerProcessDictionaryClient::KCInnerProcessDictionaryClient(CreateItem create, ReleaseItem release,
                                                                int64_t context)
     : KUValidatable(eSomeThingNotInitailzed), m_Context(context), m_Create(create), m_Release(release) {
-    FM::KCStPath path(eLocalDomain, eKelvoAppDataFolder, "Modules/InnerProcessDictionary_x64.dll");
+    FM::KCStPath path = DictionaryModule();
     m_LibraryPath = path.GetNativePathString();
     if (!path.IsExist()) return;
     SetError(LoadDLL(path, m_Library));

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <sstream>
 #include <strings.h>
+#include <unordered_map>
 
 namespace kvKelvoV13_1_0_186::FM {
 
@@ -166,18 +167,18 @@ bool KCStFolderIterator::IsFolderEmpty(const KCStPath& folder, const FileFilterF
 
 void KCStFolderIterator::OrderItemsInFolder(std::vector<KCFixedString<255>>& names,
                                             std::vector<KCStPath>& items) {
-    std::vector<KCStPath> ordered;
-    ordered.reserve(items.size());
-    for (const KCFixedString<255>& name : names) {
-        if (name.empty()) continue;
-        const auto item = std::find_if(items.begin(), items.end(),
-                                       [&](const KCStPath& path) { return LeafOf(path) == name.view(); });
-        if (item != items.end())
-            ordered.push_back(std::move(*item)); // the empty path left behind has no name
+    std::unordered_map<std::string_view, size_t> places;
+    for (const KCFixedString<255>& name : names)
+        if (!name.empty()) places.emplace(name.view(), places.size());
+    std::vector<std::pair<size_t, KCStPath>> placed;
+    placed.reserve(items.size());
+    for (KCStPath& item : items) {
+        const auto place = places.find(LeafOf(item));
+        placed.emplace_back(place == places.end() ? places.size() : place->second, std::move(item));
     }
-    for (KCStPath& item : items)
-        if (item.GetPathRef()) ordered.push_back(std::move(item));
-    items = std::move(ordered);
+    std::stable_sort(placed.begin(), placed.end(), [](auto& a, auto& b) { return a.first < b.first; });
+    std::transform(placed.begin(), placed.end(), items.begin(),
+                   [](auto& entry) { return std::move(entry.second); });
 }
 
 int KCStFolderIterator::ParseSettingsFile(KCStPath& file, std::vector<KCFixedString<255>>& names) {

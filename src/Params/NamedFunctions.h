@@ -5,6 +5,7 @@
 
 #include "Params/ParamBase.h"
 
+#include <concepts>
 #include <functional>
 #include <map>
 
@@ -21,7 +22,9 @@ public:
     using Factory = std::function<KTDisplayFunc(void* param)>;
 
     DisplayFunctionProxy() = default;
-    DisplayFunctionProxy(KTDisplayFunc function) : plainFunction(std::move(function)) {}
+    /// Anything that displays a value: a function, an object or a lambda.
+    template <std::convertible_to<KTDisplayFunc> Function>
+    DisplayFunctionProxy(Function function) : plainFunction(std::move(function)) {}
     DisplayFunctionProxy(Factory factory) : bindsParameter(true), paramFactory(std::move(factory)) {}
 
     KTDisplayFunc GetFunction(void* param) const {

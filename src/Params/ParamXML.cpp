@@ -1,6 +1,7 @@
 #include "Params/ParamXML.h"
 
 #include "Core/Convert.h"
+#include "Core/Logger.h"
 #include "Drawing/GraphData.h"
 #include "XML/Element.h"
 #include "XML/Values.h"
@@ -273,6 +274,9 @@ void sCONTROL_PARAMXML::handleToggleMapWriteToParam() {
 
 void sCONTROL_PARAMXML::WriteDataToMembers(sCONTROL_PARAM& param) {
     const auto* display = Find(m_DisplayFunctions, displayFunctionName);
+    if (!display && !displayFunctionName.empty())
+        KELVO_LOG(eLogWarning, "sCONTROL_PARAMXML::WriteDataToMembers",
+                  paramName << " has an unknown display function: " << displayFunctionName);
     const auto* mouseDelta = Find(m_MouseDeltaFunctions, mouseDeltaFunctionName);
     const auto* scale = Find(m_ScaleFunctions, scaleTypeName);
     if (displayFunctionName == "DisplayTheSame") paramFlags.Set(eParamFlagDisplayTheSame);

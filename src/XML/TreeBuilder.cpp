@@ -34,9 +34,10 @@ int CXMLTreeBuilder::BuildFromSingleBuffer(const char* data, uint64_t size) {
 }
 
 int CXMLTreeBuilder::BuildFromSingleBufferWithIdle(const char* data, uint64_t size) {
-    constexpr uint64_t piece = 1024;
     uint64_t begin = 0;
     do {
+        // The parser reads an unfinished tag again with every piece, so pieces grow with what lies behind.
+        const uint64_t piece = begin < 65536 ? 1024 : begin / 4;
         if (const int error = m_Parser->ParseBuffer(data + begin, std::min(piece, size - begin)))
             return error;
         if (m_IdleCallBack) m_IdleCallBack(m_IdleUser);

@@ -126,7 +126,7 @@ TEST(Convert, ReadsRealsAsTheCLibraryDoes) {
     EXPECT_TRUE(std::signbit(TextToNumber<double>("-1e-999")));
 
     EXPECT_EQ(KUStod("  1.25 dB"), 1.25);
-    for (const char* text : {"abc", "", "1e999", "1e-999"}) EXPECT_EQ(KUStod(text), 0) << text;
+    for (const char* text : {"abc", "", "1e999", "1e-999", "1e-320"}) EXPECT_EQ(KUStod(text), 0) << text;
 }
 
 TEST(Convert, ReadsIntegersAsTheCLibraryDoes) {

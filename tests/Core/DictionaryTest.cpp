@@ -109,23 +109,29 @@ TEST_F(Dictionary, ReportsItsItems) {
     client.DisposeDictionaryItem("a");
 }
 
-TEST_F(Dictionary, IsMissingOrIncomplete) {
+TEST_F(Dictionary, IsTheLibrarysOwnWhereTheDataFoldersHaveNone) {
     TempFolder folder;
     ScopedEnvironment elsewhere("XDG_DATA_DIRS", folder.Text().c_str());
-    KCInnerProcessDictionaryClient missing(MakeItem, ReleaseItem, 0);
+    KCInnerProcessDictionaryClient client(MakeItem, ReleaseItem, 5);
     int64_t item = 0;
-    EXPECT_EQ(missing.GetError(), eSomeThingNotInitailzed);
-    EXPECT_EQ(missing.GetDictionaryItem("a", item), eFuncPointerNotFound);
-    EXPECT_EQ(missing.ReportDictionaryItems((folder / "report").c_str(), nullptr), eFuncPointerNotFound);
-    KCInnerProcessCommonPtr block("a", 8);
-    EXPECT_EQ(block.GetPtr(), nullptr);
-    EXPECT_EQ(block.GetNumUsers(), 0u);
+    EXPECT_EQ(client.GetDictionaryItem("own", item), 0);
+    EXPECT_EQ(client.DisposeDictionaryItem("own"), 0);
+}
 
+TEST_F(Dictionary, IsIncomplete) {
+    TempFolder folder;
+    ScopedEnvironment elsewhere("XDG_DATA_DIRS", folder.Text().c_str());
     folder.Write("Kelvo Audio/Modules/x", "");
     std::filesystem::copy(KELVO_TEST_MODULES "/probe.dll",
                           folder / "Kelvo Audio/Modules/InnerProcessDictionary_x64.dll");
     KCInnerProcessDictionaryClient incomplete(MakeItem, ReleaseItem, 0);
+    int64_t item = 0;
     EXPECT_EQ(incomplete.GetError(), eFuncPointerNotFound);
+    EXPECT_EQ(incomplete.GetDictionaryItem("a", item), eFuncPointerNotFound);
+    EXPECT_EQ(incomplete.ReportDictionaryItems((folder / "report").c_str(), nullptr), eFuncPointerNotFound);
+    KCInnerProcessCommonPtr block("a", 8);
+    EXPECT_EQ(block.GetPtr(), nullptr);
+    EXPECT_EQ(block.GetNumUsers(), 0u);
 }
 
 } // namespace

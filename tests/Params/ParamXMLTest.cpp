@@ -59,6 +59,14 @@ TEST_F(ParamXML, AParameterInheritsAndOverrides) {
     EXPECT_EQ(reset.GetParamExtension(), nullptr);
 }
 
+TEST_F(ParamXML, APluginShowsValuesItsOwnWay) {
+    display["Note"] = [](double, double value, KCFixedStringBase& text) { text << "note " << int(value); };
+    sCONTROL_PARAM note = Read({R"(<P><DisplayFunction>Note</DisplayFunction></P>)"});
+    KCFixedString<31> text;
+    display["Note"].GetFunction (&note)(0, 60, text);
+    EXPECT_STREQ(text.c_str(), "note 60");
+}
+
 TEST_F(ParamXML, ToggleMapsLeaveOutValues) {
     const char* strings =
         R"(<P><DisplayStrings><RealWorld String="a" Value="0"/><RealWorld String="b" Value="1"/>

@@ -107,6 +107,16 @@ TEST(TreeBuilder, TakesDocumentsInPieces) {
     EXPECT_EQ(pieces, 3);
     EXPECT_TRUE(root.IsValid());
 
+    // One long attribute isn't read again for every kilobyte.
+    const std::string large = "<Root v=\"" + std::string(8'000'000, 'x') + "\"/>";
+    CXMLElement second;
+    CXMLTreeBuilder reader(second);
+    pieces = 0;
+    reader.SetIdleCallBack([](void* user) { ++*static_cast<int*>(user); }, &pieces);
+    EXPECT_EQ(reader.BuildFromSingleBufferWithIdle(large.data(), large.size()), 0);
+    EXPECT_LT(pieces, 100);
+    EXPECT_TRUE(second.IsValid());
+
     EXPECT_EQ(builder.BuildFromSingleBuffer("<a>", 3), eMemNullPointer);
     EXPECT_EQ(builder.BuildFromSingleBuffer(nullptr, 9), eMemNullPointer);
     EXPECT_EQ(builder.BuildFromKCStMemObj(Utils::KCStMemObj()), 0);
