@@ -276,9 +276,14 @@ public:
     double GetParamRealWorld(size_t id) const;
     double GetParamInitialState(size_t id) const { return m_Params[id].dInitialState; }
     double GetParamResetState(size_t id) const { return m_Params[id].dResetState; }
-    virtual int GetParamNumStates(size_t id) const { return m_Params[id].m_nStatesNum; }
+    /// 0 and eParamTypeNotSet for a number of no parameter, as automation controls without one have.
+    virtual int GetParamNumStates(size_t id) const {
+        return id < m_Params.size() ? m_Params[id].m_nStatesNum : 0;
+    }
     double GetStateStep(size_t id) const { return m_Params[id].m_dStateStep; }
-    EParamType GetParamType(size_t id) const { return m_Params[id].GetType(); }
+    EParamType GetParamType(size_t id) const {
+        return id < m_Params.size() ? m_Params[id].GetType() : eParamTypeNotSet;
+    }
     TBitVector<unsigned int> GetParamFlags(size_t id) const { return m_Params[id].GetFlags(); }
     bool IsParamUnused(size_t id) const { return m_Params[id].IsUnused(); }
     bool GetParamDisabledMode(size_t id) const;
@@ -289,13 +294,15 @@ public:
     const std::vector<int>& GetParamLinkGroups(size_t id) const { return m_Params[id].GetLinkGroups(); }
     const std::vector<int>& GetParamLinkGroups(size_t id, bool& isLinked) const;
     KCParamExtension* GetParamExtension(size_t id) const { return m_Params[id].GetParamExtension(); }
+    /// Null also for a number of no parameter.
     KCGraphDataBase* GetParamGraphData(size_t id);
 
-    /// Both clamp the state to 0 to 1000.
+    /// Both clamp the state to 0 to 1000, and answer 0 for a number of no parameter.
     double StateToRealWorld(size_t id, double state) const;
     double RealWorldToState(size_t id, double realWorld) const;
     bool DoesNewStateChangeRealWorld(size_t id, double newState);
     virtual bool ValidateRealWorld(size_t id, double realWorld) const;
+    /// Empties the text for a number of no parameter.
     virtual void TranslateParam(size_t id, double state, KCFixedStringBase& text);
 
     KTBuffers* UpdateParamState(size_t id, double state, bool notify);

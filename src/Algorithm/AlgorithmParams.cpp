@@ -61,16 +61,16 @@ const std::vector<int>& cALGORITHM::GetParamLinkGroups(size_t id, bool& isLinked
 }
 
 KCGraphDataBase* cALGORITHM::GetParamGraphData(size_t id) {
-    return m_Params[id].GetGraphDataObject(m_ActiveSetup);
+    return id < m_Params.size() ? m_Params[id].GetGraphDataObject(m_ActiveSetup) : nullptr;
 }
 
 // ---- Conversions ----
 
 double cALGORITHM::StateToRealWorld(size_t id, double state) const {
-    return m_Params[id].StateToRealWorld(ClampState(state));
+    return id < m_Params.size() ? m_Params[id].StateToRealWorld(ClampState(state)) : 0;
 }
 double cALGORITHM::RealWorldToState(size_t id, double realWorld) const {
-    return ClampState(m_Params[id].RealWorldToState(realWorld));
+    return id < m_Params.size() ? ClampState(m_Params[id].RealWorldToState(realWorld)) : 0;
 }
 
 bool cALGORITHM::DoesNewStateChangeRealWorld(size_t id, double newState) {
@@ -85,7 +85,7 @@ bool cALGORITHM::ValidateRealWorld(size_t id, double realWorld) const {
 }
 
 void cALGORITHM::TranslateParam(size_t id, double state, KCFixedStringBase& text) {
-    m_Params[id].TranslateValueString(state, text);
+    id < m_Params.size() ? m_Params[id].TranslateValueString(state, text) : void(text.clear());
 }
 
 // ---- Changing values ----

@@ -62,6 +62,13 @@ int sCONTROL_PARAM::RemoveController(int64_t key, KCParamController* control) {
     return std::erase(m_Controllers, KSController{control, key}) ? 0 : -1;
 }
 
+std::vector<KCParamController*> sCONTROL_PARAM::GetControllers() const {
+    std::vector<KCParamController*> controls;
+    controls.reserve(m_Controllers.size());
+    for (const KSController& controller : m_Controllers) controls.push_back(controller.m_Control);
+    return controls;
+}
+
 bool sCONTROL_PARAM::ControllerExists(int64_t key, KCParamController* control) const {
     return std::ranges::find(m_Controllers, KSController{control, key}) != m_Controllers.end();
 }

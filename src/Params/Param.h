@@ -51,6 +51,8 @@ public:
     int RemoveController(int64_t key, KCParamController* control);
     bool ControllerExists(int64_t key, KCParamController* control) const;
     bool HasControllers() const { return !m_Controllers.empty(); }
+    /// In the order in which they came; one that registered twice stands there twice.
+    std::vector<KCParamController*> GetControllers() const;
     void UpdateControllers();
     void UpdateDisabledMode(bool disabled, EPluginSetup setup);
     void HideControl(EPluginSetup setup) { UpdateDisabledMode(true, setup); }
