@@ -115,10 +115,12 @@ int cALGORITHM::FinishCreate() {
     CreateLinkGroupsInstance();
     ScaleAllParams(eSetupActive);
     InitializeMeterManager();
+    m_AutomationManager->Init(this);
     {
         const KCAlgorithmLocker lock(*this);
         Broadcaster()->insert(&m_ShellListener);
     }
+    m_AutomationManager->FinishCreate();
     const int error = FinishCreateSelf();
     Report("alg state", std::string_view("created"));
     Report("active_setup", int64_t{m_ActiveSetup});
@@ -171,14 +173,16 @@ KTBuffers* cALGORITHM::UpdateAlg() {
         if (m_LinkGroups) m_LinkGroups->AtUpdateAlg();
         m_BypassChanged = m_UpdateAlgRequired = false;
         for (const auto& [name, gui] : GetStandardGUIMap()) gui->SetNeedToRedrawGUI();
-        if (!m_IsRegisteredToBrowsers.exchange(true)) GetPluginBrowserRegisterManager().RegisterAlgToBrowsers(this);
+        if (!m_IsRegisteredToBrowsers.exchange(true))
+            GetPluginBrowserRegisterManager().RegisterAlgToBrowsers(this);
     }
     Report("alg state", std::string_view("UpdateAlg"));
     return chain;
 }
 
 void cALGORITHM::Dispose() {
-    if (m_IsRegisteredToBrowsers.exchange(false)) GetPluginBrowserRegisterManager().UnregisterAlgToBrowsers(this);
+    if (m_IsRegisteredToBrowsers.exchange(false))
+        GetPluginBrowserRegisterManager().UnregisterAlgToBrowsers(this);
     StopRedisReporting();
     StopListening();
     DisposeSelf();

@@ -1,5 +1,6 @@
 #include "Algorithm/Algorithm.h"
 
+#include "Automation/AutomationManager.h"
 #include "Core/Convert.h"
 #include "Core/CpuInfo.h"
 #include "Core/Logger.h"
@@ -83,7 +84,8 @@ void cALGORITHM::GetTimeCodeData(sKelvoTimeCodeType& timeCode) const { timeCode 
 
 int cALGORITHM::MidiProcessInput(kvMIDI::KelvoMidiEvent& event) {
     bool passOn = true;
-    return MidiProcessInputSelf(event, passOn);
+    const int result = MidiProcessInputSelf(event, passOn);
+    return passOn && result == 0 ? m_AutomationManager->MidiProcessControlChange(event) : result;
 }
 
 int cALGORITHM::SetDelay(int delay) { return SendAndFree(SetDelaySelf(delay)); }

@@ -1,0 +1,183 @@
+#include "Automation/AutomationManager.h"
+
+#include "Automation/AutomationControl.h"
+#include "Automation/AutomationInfo.h"
+#include "Presets/PresetData.h"
+#include "support/TestPlugin.h"
+#include "support/XMLText.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace KPAPI_PROCESS_MEMORY;
+using kvMIDI::KelvoMidiEvent;
+using testing::ElementsAre;
+
+std::string Control(const char* name, const char* param, const char* more = "") {
+    return std::string("<cCONTROLLER Name='") + name +
+           "'><Flags><Automatable/><CanAttachToMIDI/></Flags><ParameterList><Param Name='" + param +
+           "' LeadParam='true'/></ParameterList>" + more + "</cCONTROLLER>";
+}
+
+/// A host that automates "Level", which is continuous, and "Mode", which has 5 states.
+class Automation : public testing::Test {
+protected:
+    void Start(const std::string& description) {
+        instance.bundle.Write("GUIXML/1000.xml", "<GUITree version='4'>" + description + "</GUITree>");
+        instance.Start(2);
+        for (int i = 0; i < int(plugin.GetNumAutomationControllers()); ++i)
+            plugin.SetAutomationRefCons(i, 1, 100 + i);
+    }
+    void StartWithBoth() {
+        Start("<Control_List>" + Control("Level", "Level") + Control("Mode", "Mode") + "</Control_List>");
+    }
+    std::vector<std::string> Names() {
+        std::vector<std::string> names;
+        for (unsigned i = 0; i < plugin.GetNumAutomationControllers(); ++i)
+            names.emplace_back(plugin.GetAutomationControl(i)->GetName().view());
+        return names;
+    }
+    void Send(KelvoMidiEvent::MidiEventType type, unsigned char number, unsigned char value) {
+        const unsigned char data[4] = {0, number, value, 0};
+        KelvoMidiEvent event(0, 0, unsigned(type), 3, data, nullptr);
+        EXPECT_EQ(plugin.MidiProcessInput(event), 0);
+    }
+
+    TestInstance instance{R"(<Params>
+        <Parameter Name="Level"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum>
+            <Resolution>0.1</Resolution></Scale><DisplayFunction>DisplayFloat1</DisplayFunction></Parameter>
+        <Parameter Name="Mode"><Scale><ScaleType>toggle</ScaleType><Resolution>5</Resolution></Scale></Parameter>
+        </Params>)"};
+    TestPlugin& plugin = *instance.plugin;
+};
+
+TEST_F(Automation, ControlsStandInTheRequestedOrder) {
+    Start("<ControlOrder_List><ControlOrder><Control Name='Mode'/><Dummy/>"
+          "<Control Name='Band ReplaceByIndex Gain' Num='2' InitIndex='1'/><Control Name='Once' Num='3'/>"
+          "</ControlOrder></ControlOrder_List><Control_List>" +
+          Control("Level", "Level") + Control("Mode", "Mode") + "</Control_List>");
+    EXPECT_THAT(Names(), ElementsAre("Mode", "Dummy", "Band 1 Gain", "Band 2 Gain", "Once", "Level"));
+    size_t param = 0;
+    EXPECT_EQ(plugin.ControlLeadParamID(0, param), 0);
+    EXPECT_EQ(param, 1u);
+    EXPECT_EQ(plugin.ControlLeadParamID(6, param), eOutOfRangeNumber);
+
+    // One without a parameter answers, and moves nothing.
+    double value = 7;
+    EXPECT_EQ(plugin.SetControllerValue(1, 500), 0);
+    EXPECT_EQ(plugin.ControlStateFromRealWorldValue(1, 50, value), 0);
+    EXPECT_EQ(value, 7);
+    EXPECT_EQ(plugin.SetControllerValue(6, 500), kNoSuchControl);
+}
+
+TEST_F(Automation, TheHostTurnsParametersAndHearsOfThem) {
+    StartWithBoth();
+    instance.host.Forget();
+    EXPECT_EQ(plugin.SetControllerValue(0, 600), 0);
+    EXPECT_EQ(plugin.GetParamState(0), 600);
+    EXPECT_TRUE(instance.host.live.empty());
+    EXPECT_EQ(instance.host.Count(eHostExecute), 1u);
+
+    plugin.Touch(0);
+    plugin.Touch(0);
+    plugin.Release(0);
+    EXPECT_EQ(instance.host.Count(eHostAutomationTouch), 1u);
+    EXPECT_EQ(instance.host.Count(eHostAutomationRelease), 1u);
+
+    ControllerAutomationInfoVer11 info;
+    info.m_ControlIndex = 0;
+    EXPECT_EQ(plugin.GetControlAutomationInfo(&info), 0);
+    EXPECT_EQ(info.m_State, 600);
+    EXPECT_STREQ(info.m_ValueText, "60.0");
+    EXPECT_TRUE(info.m_IsAutomatable);
+    EXPECT_EQ(info.m_NumStates, 0);
+    info.m_ControlIndex = 1;
+    EXPECT_EQ(plugin.GetControlAutomationInfo(&info), 0);
+    EXPECT_EQ(info.m_NumStates, 5);
+    info.m_Version = 10;
+    EXPECT_EQ(plugin.GetControlAutomationInfo(&info), kOtherRecordVersion);
+}
+
+TEST_F(Automation, AParameterMovesOncePerCall) {
+    Start("<Control_List>" + Control("Level", "Level") + Control("Level", "Level") + "</Control_List>");
+    ASSERT_EQ(plugin.GetNumRegisteredParamsForControl(0), 2);
+    plugin.SetControllerValue(0, 500);
+    plugin.SetControllerValue(0, 600);
+    EXPECT_EQ(plugin.GetParamState(0), 600);
+    plugin.SetControllerValue(0, 1200);
+    EXPECT_EQ(plugin.GetParamState(0), 1000);
+}
+
+TEST_F(Automation, MIDITurnsWhatHasLearntIt) {
+    StartWithBoth();
+    KCAutomationControl& level = *plugin.GetAutomationControlByName("Level");
+    KCAutomationControl& mode = *plugin.GetAutomationControlByName("Mode");
+    level.SetMIDILearnMode(true);
+    Send(KelvoMidiEvent::eNoteOn, 60, 100); // a note is nothing for it
+    EXPECT_TRUE(level.GetMIDILearnMode());
+    Send(KelvoMidiEvent::eControlChange, 7, 100);
+    EXPECT_FALSE(level.GetMIDILearnMode());
+    EXPECT_EQ(level.GetMIDIControlID(), 7);
+    EXPECT_EQ(plugin.GetParamState(0), 0);
+
+    plugin.notified.clear();
+    Send(KelvoMidiEvent::eControlChange, 7, 64);
+    EXPECT_EQ(plugin.GetParamState(0), 503);
+    EXPECT_THAT(plugin.notified, ElementsAre(0));
+    Send(KelvoMidiEvent::eControlChange, 7, 127);
+    EXPECT_EQ(plugin.GetParamState(0), 1000);
+
+    mode.SetMIDIControlID(10);
+    mode.SetMIDIEventType(KelvoMidiEvent::eControlChange);
+    Send(KelvoMidiEvent::eControlChange, 10, 64);
+    EXPECT_EQ(plugin.GetParamState(1), 2);
+    Send(KelvoMidiEvent::eControlChange, 10, 127);
+    EXPECT_EQ(plugin.GetParamState(1), 4);
+    mode.SetMIDIEventType(KelvoMidiEvent::eNoteOn);
+    Send(KelvoMidiEvent::eNoteOn, 10, 0);
+    EXPECT_EQ(plugin.GetParamState(1), 4);
+    Send(KelvoMidiEvent::eNoteOn, 10, 90); // round to the first
+    EXPECT_EQ(plugin.GetParamState(1), 0);
+}
+
+TEST_F(Automation, PresetsKeepTheAttachment) {
+    StartWithBoth();
+    KCAutomationManager manager;
+    manager.Init(&plugin);
+    manager.FinishCreate();
+    KCAutomationControl& level = *manager.GetAutomationControlByName("Level");
+    level.SetMIDIControlID(7);
+    level.SetMIDIEventType(KelvoMidiEvent::eControlChange);
+    Preset::sPresetData data;
+    manager.SaveControlsToPreset(data, eSetupA, eSetupA);
+    ASSERT_EQ(data.m_ControlData.size(), 1u);
+
+    manager.ClearMidiControlsAttachment();
+    level.SetMIDILearnMode(true);
+    data.m_ControlData.emplace_back().m_Name = "Unknown";
+    manager.LoadControlsFromPreset(&data, eSetupA, eSetupA);
+    EXPECT_EQ(level.GetMIDIControlID(), 7);
+    EXPECT_FALSE(level.GetMIDILearnMode()); // it would swallow every event
+}
+
+TEST_F(Automation, DescribesItselfToControlSurfaces) {
+    Start("<Control_List>" + Control("Level", "Level") + Control("Dummy", "Level") +
+          Control("Mode", "Mode", R"(<ControlSurface Type="Switch"><LedsPosition Value="1" Name="Notch"/>
+              <LedsPosition Value="1" Name="LowPass"/></ControlSurface>)") +
+          "</Control_List>");
+    int led = 0;
+    EXPECT_EQ(plugin.ControlLedStateFromMap(2, 1, led), 0);
+    EXPECT_EQ(led, KCAutomationControl::eNotch);
+    XML::CXMLElement written("Root");
+    EXPECT_EQ(plugin.WriteDefaultPageTablesToXML(&written), 0);
+    EXPECT_EQ(plugin.WriteDefaultPageTablesDiscCtrlsToXML(&written), 0);
+    std::string ids;
+    for (const XML::CXMLElement* page :
+         written.SubElement("PTLayout")->SubElement("PageTable")->m_SubElements)
+        ids.append(page->SubElementText("ID")) += ';';
+    EXPECT_EQ(ids, "Master Bypass;Level;Mode;");
+    EXPECT_STREQ(written.SubElement("DiscCtrls")->SubElementText("CtrlID"), "Mode");
+}
+
+} // namespace
