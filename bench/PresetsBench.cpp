@@ -1,6 +1,8 @@
 #include "Algorithm/Algorithm.h"
 #include "Algorithm/PublicAlg.h"
 #include "Files/File.h"
+#include "PluginView/EventData.h"
+#include "PluginView/Menus/MenuCustomization.h"
 #include "Presets/PresetAPI.h"
 #include "Presets/PresetInfo.h"
 #include "Presets/PresetsManager.h"
@@ -235,6 +237,69 @@ void LoadOneFile(benchmark::State& state) {
     }
 }
 
+// ---- The user opens the preset menu ----
+
+constexpr int kNumUserPresets = 2000;
+
+/// An instance whose user has many presets.
+class User {
+public:
+    User() {
+        setenv("KELVO_PLATFORM_ROOT", m_Root.c_str(), 1);
+        m_Instance = std::make_unique<Instance>();
+        CPresetsManager& manager = *m_Instance->plugin->GetPresetsManager();
+        folder = manager.GetUserMenuPresetsFolder(GetAlg()).GetPathString().c_str();
+        for (int i = 0; i < kNumUserPresets; ++i) {
+            const std::string name = "Preset " + std::to_string(i);
+            std::ofstream file(folder / (name + ".xps"));
+            file << "<PresetXMLTree version=\"2\"><Preset Name=\"" << name
+                 << "\"><PresetData><Parameters Type=\"RealWorld\">";
+            for (int param = 0; param < 50; ++param) file << param * 0.7 << ' ';
+            file << "</Parameters></PresetData></Preset></PresetXMLTree>";
+        }
+    }
+    ~User() {
+        m_Instance.reset();
+        unsetenv("KELVO_PLATFORM_ROOT");
+        std::filesystem::remove_all(m_Root);
+    }
+    CPublicAlg GetAlg() const { return CPublicAlg(m_Instance->plugin.get()); }
+
+    std::filesystem::path folder;
+
+private:
+    const std::string m_Root = std::filesystem::temp_directory_path() / "kelvo-presets-bench-root";
+    std::unique_ptr<Instance> m_Instance;
+};
+
+void OpenTheMenu(benchmark::State& state) {
+    const User user;
+    const CPublicAlg alg = user.GetAlg();
+    PluginViewManager::KCEventData event;
+    for (auto _ : state) // without a window, the menu is ready but can't be shown
+        if (alg.GetAlg()->GetPresetsManager()->ExecutePresetMenu(
+                alg, &event, PluginViewManager::KCMenuCreationOptions(), nullptr) != eUserCanceled)
+            state.SkipWithError("no menu");
+}
+
+void ListTheUsersFiles(benchmark::State& state) {
+    const User user;
+    const CPublicAlg alg = user.GetAlg();
+    for (auto _ : state) {
+        std::vector<CPresetInfo*> presets;
+        for (const auto& entry : std::filesystem::directory_iterator(user.folder)) {
+            CPresetsFileInfo file(FM::KCStPath(entry.path().c_str()));
+            file.m_Section = eSectionUser;
+            file.m_Format = CPresetAPI::GetPresetFileFormat(alg, file);
+            std::vector<CPresetInfo*> found;
+            CPresetAPI::GetPresetListWithPugi(alg, file, found, "????", "????", -1, false, false);
+            presets.insert(presets.end(), found.begin(), found.end());
+        }
+        if (presets.size() != kNumUserPresets) state.SkipWithError("other presets");
+        ClearPresetInfoPtrVec(presets);
+    }
+}
+
 KELVO_BENCH("save and restore 2,000 parameters", "ours", SaveAndRestore);
 KELVO_BENCH("save and restore 2,000 parameters", "pugixml and charconv", SaveAndRestoreWithPugi);
 KELVO_BENCH("list 1,000 preset files", "ours", List);
@@ -243,5 +308,7 @@ KELVO_BENCH("read a YAML file of presets", "ours", ReadYAML);
 KELVO_BENCH("read a YAML file of presets", "yaml-cpp", ReadWithYAMLCpp);
 KELVO_BENCH("step to the next of 1,000 presets", "ours", StepToTheNext);
 KELVO_BENCH("step to the next of 1,000 presets", "loading one file", LoadOneFile);
+KELVO_BENCH("open the menu with 2,000 presets", "ours", OpenTheMenu);
+KELVO_BENCH("open the menu with 2,000 presets", "listing the files", ListTheUsersFiles);
 
 } // namespace

@@ -82,6 +82,7 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
     const KCAlgorithmWatch watch(m_Alg);
     const KCFixedString<127> name = preset.GetPresetName();
     int error = eGenericErr;
+    bool isLoaded = false;
     if (hasFile && CPresetAPI::ReadDefaultPresetFromFile(alg, preset)) {
         if (CPresetsManager* presets = m_Alg.GetPresetsManager()) {
             KSMenuItems blocks;
@@ -89,10 +90,11 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
             error =
                 presets->LoadMenu_HandlePresetPerItemType(alg, preset.GetChosenMenuItemType(), &preset,
                                                           KCFixedString<255>(action.c_str()), false, {}, {});
+            isLoaded = !error && !watch.IsGone() && presets->WasPresetLoaded();
         }
     }
     if (watch.IsGone()) return; // while a question was open
-    if (!error) UpdateUndoRedoEventsFromPresetBrowser();
+    if (isLoaded) UpdateUndoRedoEventsFromPresetBrowser();
     const KCFixedString<127> status =
         KCFixedString<127>("preset ")
         << name
@@ -192,6 +194,7 @@ void KCAlgorithmBrowser::CreatePreferencesPopupMenu(int page, const json& reques
     KCPopupMenuData menu;
     for (const std::string& title : titles) {
         if (title == "Save") {
+            const KCAlgorithmLocker lock(m_Alg);
             if (presets)
                 presets->MakeMenu_DefaultSavePopupItem(menu.GetRootMenu(), KCMenuCreationOptions(14));
             continue;

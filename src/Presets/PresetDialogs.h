@@ -3,11 +3,26 @@
 #include "Algorithm/PublicAlg.h"
 #include "Files/Path.h"
 
+namespace platform {
+struct window;
+}
+
 /// What the presets manager asks the user. For this room itself.
 ///
 /// The thread's messages run meanwhile, and the host may end the plug-in. Then each answers eUserCanceled:
 /// after that code nothing of the instance is touched.
 namespace kvKelvoV13_1_0_186::Preset {
+
+/// The window that an instance has before something that runs the thread's messages. One without a window
+/// counts as there.
+class KCWindowWatch {
+public:
+    explicit KCWindowWatch(const CPublicAlg& alg);
+    bool IsGone() const;
+
+private:
+    platform::window* const m_Window;
+};
 
 /// A message with OK, or with OK and Cancel. -1: it can't be shown.
 int AskUser(const CPublicAlg& alg, const char* title, const KCFixedString<2047>& message, bool withCancel);

@@ -23,13 +23,6 @@ std::string AsMidiMap(std::string_view name, size_t longest) {
     return std::string(UTF8Cut(name, longest - kMidiEnding.size())).append(kMidiEnding);
 }
 
-/// The file holds nothing else afterwards, or what it held before.
-int ReplaceFile(const CPublicAlg& alg, CPresetInfo& preset) {
-    if (!preset.IsValid()) return preset.GetError();
-    std::vector<CPresetInfo*> presets{&preset};
-    return CPresetAPI::WritePresetsDataToFile(alg, presets, preset);
-}
-
 } // namespace
 
 // ---- What instances begin with ----

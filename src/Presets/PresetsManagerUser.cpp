@@ -55,6 +55,21 @@ void KCPresetsManagerLists::ReadListOnce(const CPublicAlg& alg, EPresetSection s
     isExternal ? RenewUserExternalPresets(alg) : RenewUserMenuPresets(alg);
 }
 
+void KCPresetsManagerLists::RenewListIfRead(const CPublicAlg& alg, EPresetSection section) {
+    const auto wasRead = [&](const KTPresets& presets) {
+        const KCAlgorithmLocker lock(*alg.GetAlg());
+        return !presets.empty();
+    };
+    if (section == eSectionUser && wasRead(m_UserMenuPresets)) RenewUserMenuPresets(alg);
+    if (section == eSectionExternalFile && wasRead(m_UserExternalPresets)) RenewUserExternalPresets(alg);
+}
+
+int KCPresetsManagerLists::ListFile(const CPublicAlg& alg, CPresetsFileInfo& file, KTPresets& presets) {
+    constexpr short noResource = -1;
+    return CPresetAPI::GetPresetList(alg, file, presets, alg.GetAlgType(), alg.GetAlgSubType(), noResource,
+                                     false);
+}
+
 void KCPresetsManagerLists::GetPresetsOfSection(EPresetSection section, KTPresets& presets,
                                                 size_t& index) const {
     if (section == eSectionFactory || section == eSectionDynamicFactory)

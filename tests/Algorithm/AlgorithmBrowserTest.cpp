@@ -123,6 +123,20 @@ TEST_F(PresetBrowser, SaysThatAPresetWasNotLoaded) {
         R"(compatible or an error had occurred."})");
 }
 
+TEST_F(PresetBrowser, ALoadedPresetIsOneStepToUndo) {
+    const std::string file = gui.instance.bundle.Folder() / "E.xps";
+    gui.instance.bundle.Folder().Write(
+        "E.xps", "<PresetXMLTree><Preset Name='Lead'><PresetData><Parameters "
+                 "Type='RealWorld'>1</Parameters></PresetData></Preset></PresetXMLTree>");
+    gui->CreateUndoManager();
+    const size_t before = gui->GetUndoStackSize();
+    const json request{
+        {"action", "loadSelectedPreset"}, {"preset", "Lead"}, {"categoryType", "User"}, {"file", file}};
+    EXPECT_THAT(Ask(plugin, request.dump()), HasSubstr("preset Lead was loaded successfully"));
+    EXPECT_TRUE(plugin.GetSetupName() == "Lead");
+    EXPECT_EQ(gui->GetUndoStackSize(), before + 1);
+}
+
 TEST(AlgorithmBrowserServer, PassesOnWhatTheLocalServerKnows) {
     std::string reply;
     LocalServer server([&](const std::string& request) {

@@ -1,0 +1,109 @@
+#include "support/NameDialog.h"
+#include "support/PresetsManagerCase.h"
+#include "support/ScriptedUser.h"
+
+namespace {
+
+using namespace Preset;
+using testing::ElementsAre;
+
+class PresetsManagerFiles : public PresetsManagerCase {
+protected:
+    /// The page's request; name and file come back in the members.
+    int Rename(const char* oldName, std::string to, const std::string& file, bool apply = false) {
+        newName = std::move(to);
+        newPath = folder / file;
+        return manager.RenamePreset(alg, eCategoryExternalFile, oldName, newName, newPath, apply);
+    }
+
+    scripted_user user;
+    Manager manager{alg};
+    std::string newName, newPath;
+};
+
+TEST_F(PresetsManagerFiles, CategoriesHaveNames) {
+    EXPECT_EQ(manager.GetCategoryEnumFromString("User"), eCategoryUser);
+    EXPECT_EQ(manager.GetCategoryEnumFromString("user"), eCategoryNone);
+    EXPECT_FALSE(manager.GetMenuPresetsFileAccordingToCategoryType(eCategoryNone, {}).IsValid());
+    const FM::KCStPath other = folder.Path("E.xps");
+    EXPECT_TRUE(other == manager.GetMenuPresetsFileAccordingToCategoryType(eCategoryUser, other));
+}
+
+TEST_F(PresetsManagerFiles, APresetIsRenamedAmongOthers) {
+    const NameDialog dialog(*instance.plugin);
+    Write("E.xps", "<Preset Name='a'><PresetHeader><Group>G</Group></PresetHeader><PresetData>"
+                   "<Parameters Type='RealWorld'>3 0</Parameters></PresetData></Preset><Preset Name='b'/>");
+    EXPECT_EQ(Rename("a", "c", "E.xps", true), 0);
+    EXPECT_THAT(ReadAll("E.xps"), ElementsAre("b", "G/c"));
+    EXPECT_EQ(presets[1]->GetPresetDataVec().at(0)->m_RealWorldValues.at(0), 3);
+    EXPECT_TRUE(instance.plugin->GetSetupName() == "c");
+    EXPECT_EQ(Rename("missing", "d", "E.xps"), ePresetInfoNotFound);
+
+    user.press(platform::keys::escape).press(platform::keys::enter);
+    EXPECT_EQ(Rename("c", "b", "E.xps"), eUserCanceled);
+    EXPECT_THAT(ReadAll("E.xps"), ElementsAre("b", "G/c"));
+    EXPECT_EQ(Rename("c", "b", "E.xps"), 0);
+    EXPECT_EQ(newName, "b 1");
+    EXPECT_THAT(ReadAll("E.xps"), ElementsAre("b", "G/b 1"));
+    EXPECT_EQ(manager.RenamePresetInFile(alg, "b", folder.Path("E.xps"), eCategoryExternalFile, "b", true),
+              0);
+    EXPECT_THAT(ReadAll("E.xps"), ElementsAre("b", "G/b 1"));
+}
+
+TEST_F(PresetsManagerFiles, AFileIsRenamedWithItsOnlyPreset) {
+    const NameDialog dialog(*instance.plugin);
+    Write("Lead.xps", "<Preset Name='Lead'><PresetData><PluginSpecific TagName='Curve' TagID='1' "
+                      "DataType='BufferString'><Data file='c'/></PluginSpecific></PresetData></Preset>");
+    folder.Write("Lead.c.data", "beside it");
+    EXPECT_EQ(manager.UserExternalPresetFile_Open(alg, folder.Path("Lead.xps")), 0);
+    EXPECT_EQ(Rename("Lead", "../Pad", "Lead.xps", true), 0);
+    EXPECT_EQ(newName, ".._Pad");
+    EXPECT_EQ(newPath, folder / ".._Pad.xps");
+    EXPECT_FALSE(folder.Has("Lead.xps"));
+    EXPECT_THAT(ReadAll(".._Pad.xps"), ElementsAre(".._Pad"));
+    KCFixedString<63> data;
+    presets[0]->GetPluginSpecificData_Index(0, data, eSetupA);
+    EXPECT_TRUE(data == "beside it");
+    EXPECT_TRUE(manager.GetUserExternalPresetsPath() == folder.Path(".._Pad.xps"));
+    EXPECT_TRUE(manager.GetCurrentPreset().GetLeaf() == ".._Pad.xps");
+
+    WritePresets("Pad.xps", {"Pad"});
+    user.press(platform::keys::escape).press(platform::keys::enter);
+    EXPECT_EQ(Rename(".._Pad", "Pad", ".._Pad.xps"), eUserCanceled);
+    EXPECT_TRUE(folder.Has(".._Pad.xps"));
+    EXPECT_EQ(Rename(".._Pad", "Pad", ".._Pad.xps"), 0);
+    EXPECT_EQ(newPath, folder / "Pad 1.xps");
+    EXPECT_THAT(ReadAll("Pad 1.xps"), ElementsAre("Pad 1"));
+    EXPECT_EQ(Rename("Pad 1", "Pad 1", "Pad 1.xps"), 0); // it has this name
+    EXPECT_EQ(newPath, folder / "Pad 1.xps");
+
+    Write("Empty.xps", "");
+    EXPECT_EQ(Rename("a", "b", "Empty.xps"), 0);
+    EXPECT_NE(Rename("a", "b", "missing.xps"), 0);
+    EXPECT_TRUE(folder.Has("Empty.xps"));
+}
+
+TEST_F(PresetsManagerFiles, PresetsOfLongFileNamesSurviveTheirListing) {
+    const std::string name(130, 'x');
+    WritePresets(userFolder + name + ".xps", {"x"});
+    for (int i = 0; i < 3; ++i) {
+        manager.RenewUserMenuPresets(alg);
+        ASSERT_EQ(manager.m_UserMenuPresets.size(), 1u);
+        EXPECT_EQ(manager.m_UserMenuPresets[0]->GetPresetName().view(), name.substr(0, 127));
+    }
+}
+
+TEST_F(PresetsManagerFiles, CopiesNeedAnOriginal) {
+    WritePresets("E.xps", {"a"});
+    const FM::KCStPath file = folder.Path("E.xps");
+    const std::string before = folder.Read("E.xps");
+    const KCFixedString<127> missing("b"), there("a");
+    EXPECT_EQ(manager.AddPresetToFile(alg, "c", eCategoryExternalFile, false, &missing, false, file),
+              ePresetInfoNotFound);
+    EXPECT_EQ(manager.RemovePresetFromFile(alg, missing, file, eCategoryExternalFile), ePresetInfoNotFound);
+    EXPECT_EQ(folder.Read("E.xps"), before);
+    EXPECT_EQ(manager.AddPresetToFile(alg, "c", eCategoryExternalFile, false, &there, false, file), 0);
+    EXPECT_THAT(ReadAll("E.xps"), ElementsAre("a", "c"));
+}
+
+} // namespace

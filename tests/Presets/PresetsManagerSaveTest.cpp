@@ -1,0 +1,111 @@
+#include "support/NameDialog.h"
+#include "support/PresetsManagerCase.h"
+#include "support/ScriptedUser.h"
+
+namespace {
+
+using namespace Preset;
+using testing::ElementsAre;
+
+class PresetsManagerSave : public PresetsManagerCase {
+protected:
+    void Turn(double gain) const { instance.plugin->GetParam(0)->SetRealWorldAndUpdate(gain, eSetupA); }
+    /// As it is stored.
+    double Gain(const std::string& file) {
+        ReadAll(file);
+        return presets.empty() ? -99 : presets.back()->GetPresetDataVec().at(0)->m_RealWorldValues.at(0);
+    }
+    std::string Current() const { return manager.GetCurrentPreset().GetPresetName().c_str(); }
+
+    scripted_user user;
+    Manager manager{alg};
+};
+
+TEST_F(PresetsManagerSave, OnlyTheUsersPresetsAreOverwritten) {
+    WritePresets("E.xps", {"P"});
+    CPresetInfo preset = Record("E.xps", "P");
+    Turn(5);
+    const auto save = [&](EPresetSection section) {
+        preset.m_Section = section;
+        manager.UpdatePluginSetup(alg, preset);
+        return manager.SaveMenu_SaveActiveSetup(alg);
+    };
+    for (const auto section :
+         {eSectionNone, eSectionFactory, eSectionDynamicFactory, eSectionHostPresetChunk})
+        EXPECT_EQ(save(section), ePresetFileProblem) << section;
+    EXPECT_EQ(Gain("E.xps"), 1);
+    EXPECT_EQ(save(eSectionUser), 0);
+    EXPECT_EQ(Gain("E.xps"), 5);
+    std::filesystem::remove(folder / "E.xps");
+    EXPECT_EQ(save(eSectionUser), ePresetFileProblem);
+}
+
+TEST_F(PresetsManagerSave, ANewFileIsNamedAfterThePreset) {
+    user.cancel_file().choose_file(folder / userFolder + "Leads/New.xps").cancel_file();
+    CPresetInfo preset = Record("E.xps", "Lead v1.2/3");
+    manager.UpdatePluginSetup(alg, preset);
+    EXPECT_EQ(manager.SaveMenu_SaveToNewFile(alg), eUserCanceled);
+    EXPECT_EQ(user.files.at(0).name, "Lead v1.2_3");
+    EXPECT_EQ(user.files[0].folder, (folder / userFolder).substr(0, (folder / userFolder).size() - 1));
+
+    Turn(4);
+    EXPECT_EQ(manager.SaveMenu_SaveToNewFile(alg), 0);
+    EXPECT_EQ(Gain(userFolder + "Leads/New.xps"), 4);
+    EXPECT_EQ(Current(), "New");
+    EXPECT_EQ(manager.GetCurrentPreset().m_Section, eSectionUser);
+    EXPECT_TRUE(manager.GetCurrentPreset().GetGroupType() == "Leads");
+    EXPECT_TRUE(manager.GetLastPresetSavingPath().GetLeaf() == "Leads");
+
+    preset.m_Section = eSectionStartup;
+    manager.UpdatePluginSetup(alg, preset);
+    EXPECT_EQ(manager.SaveMenu_SaveToNewFile(alg), eUserCanceled);
+    EXPECT_EQ(user.files.at(2).name, "Filter Preset");
+}
+
+TEST_F(PresetsManagerSave, AFileElsewhereIsOpened) {
+    user.choose_file(folder / "New.xps");
+    WritePresets("New.xps", {"old 1", "old 2"});
+    EXPECT_EQ(manager.SaveMenu_SaveToNewFile(alg), 0);
+    EXPECT_THAT(ReadAll("New.xps"), ElementsAre("New"));
+    EXPECT_TRUE(manager.GetUserExternalPresetsPath() == folder.Path("New.xps"));
+    EXPECT_EQ(manager.m_UserExternalPresets.size(), 1u);
+
+    Turn(6);
+    EXPECT_EQ(manager.SavePresetFromRedis(alg, folder.Path("Sent.xps")), 0);
+    EXPECT_EQ(Gain("Sent.xps"), 6);
+    EXPECT_EQ(manager.SavePresetFromRedis(alg, folder.Path("Sent.txt")), ePresetFileProblem); // never found
+    std::filesystem::permissions(folder / "New.xps", std::filesystem::perms::owner_read);
+    EXPECT_EQ(manager.SavePresetFromRedis(alg, folder.Path("New.xps")), ePresetFileProblem);
+    folder.Write("file", "");
+    EXPECT_NE(manager.SavePresetFromRedis(alg, folder.Path("file/Sent.xps")), 0);
+    EXPECT_EQ(Current(), "Sent");
+    WritePresets("Many.xps", {"P"});
+    EXPECT_EQ(manager.SaveUserPresetToFile(alg, Record("Many.xps")), 0);
+    EXPECT_THAT(ReadAll("Many.xps"), ElementsAre("P", "Many"));
+}
+
+TEST_F(PresetsManagerSave, AmongOthersItGetsANameOfItsOwn) {
+    const NameDialog dialog(*instance.plugin);
+    const std::string file = settings + "Filter Settings.xps";
+    WritePresets(file, {"Bass"});
+    CPresetInfo preset = Record(file, "Bass");
+    manager.UpdatePluginSetup(alg, preset);
+    EXPECT_EQ(manager.SaveMenu_SaveToFileAs(alg), 0); // no file is open
+    // "Bass 1" is proposed, and the taken name not accepted.
+    user.type("Bass")
+        .press(platform::keys::enter)
+        .reply(platform::answer::ok)
+        .press(platform::keys::enter)
+        .press(platform::keys::escape);
+    EXPECT_EQ(manager.SaveMenu_SaveAsUserMenuPreset(alg), 0);
+    EXPECT_EQ(user.messages.at(0).text, "Preset name 'Bass' already exists.");
+    EXPECT_THAT(ReadAll(file), ElementsAre("Bass", "Bass 1"));
+    EXPECT_EQ(Current(), "Bass 1");
+    EXPECT_EQ(manager.GetCurrentPreset().GetPresetIndex(), 1u);
+
+    manager.SetUserExternalPresetsFile(alg, Record(file));
+    EXPECT_EQ(manager.SaveMenu_SaveToFileAs(alg), eUserCanceled);
+    EXPECT_EQ(presets.size(), 2u);
+}
+
+} // namespace
