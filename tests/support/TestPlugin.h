@@ -69,9 +69,9 @@ struct TestInstance {
                           KCFourCC type = "ofPI") {
         const char* const root = "KELVO_PLATFORM_ROOT";
         if (!getenv(root)) m_Root.emplace(root, (bundle.Folder() / "home").c_str());
-        bundle.Write(
-            "extensions.txt",
-            "ParamXML .xml AlgXML .xml ProcessXML .xml GUIXML .xml Skin .xml Presets .xml PNG_ .png");
+        bundle.Write("extensions.txt",
+                     "ParamXML .xml AlgXML .xml ProcessXML .xml GUIXML .xml Skin .xml Presets .xml "
+                     "InfoXML .xml PNG_ .png");
         if (!paramXML.empty()) bundle.Write("ParamXML/1000.xml", paramXML);
         if (!algXML.empty()) bundle.Write("AlgXML/1001.xml", algXML);
         info.componentType = type;

@@ -5,6 +5,7 @@
 #include "Automation/MidiParamController.h"
 #include "Core/Errors.h"
 #include "GUI/Frame/StandardGUI.h"
+#include "GUI/Input/EventMenu.h"
 #include "PluginView/EventData.h"
 #include "PluginView/Menus/Menu.h"
 
@@ -24,33 +25,12 @@ std::string Describe(int eventType, int number) {
     }
 }
 
-/// Goes with the scope. What the menu functions refuse is thrown.
-class PopupMenu {
-public:
-    PopupMenu() {
-        if (const int error = CreatePopupMenu(KCMenuCreationOptions(), m_Menu)) throw error;
-    }
-    ~PopupMenu() { DisposeMenu(m_Menu); }
-    PopupMenu(const PopupMenu&) = delete;
-    PopupMenu& operator=(const PopupMenu&) = delete;
-    operator KSMenu*() const { return m_Menu; }
-
-    /// The thread's messages run meanwhile.
-    KECommand Ask(CStandardGUI_X& gui, KCEventData* event) const {
-        event->SetModalWindowOnMouseDownFlag(true);
-        KCMenuItemInfo chosen;
-        const int error = ActivatePopup({.menu = m_Menu,
-                                         .view = gui.GetPluginView(),
-                                         .location = event->GetMouseLocation(),
-                                         .offset = event->GetParentWindowOffset(),
-                                         .scale = event->GetEventScalingFactor()},
-                                        chosen);
-        return error ? eNothing : KECommand(reinterpret_cast<intptr_t>(chosen.GetUserData()));
-    }
-
-private:
-    KSMenu* m_Menu = nullptr;
-};
+/// The thread's messages run meanwhile.
+KECommand Ask(const KCEventMenu& menu, const CStandardGUI_X& gui, KCEventData* event) {
+    KCMenuItemInfo chosen;
+    return menu.Ask(gui, event, chosen) == 0 ? KECommand(reinterpret_cast<intptr_t>(chosen.GetUserData()))
+                                             : eNothing;
+}
 
 } // namespace
 
@@ -90,7 +70,7 @@ void KCGUIControl::DoAutomationPopupMenu(KCEventData* event) {
     const KCAutomationControl* shown = find();
     if (!shown) return;
 
-    const PopupMenu menu;
+    const KCEventMenu menu{KCMenuCreationOptions()};
     const bool isAssigned = shown->GetMIDIControlID() != -1;
     AddToMidiMenu(menu, name.c_str(), eItemDisabled);
     if (isAssigned)
@@ -102,7 +82,7 @@ void KCGUIControl::DoAutomationPopupMenu(KCEventData* event) {
         AddToMidiMenu(menu, "Cancel Learn", 0, eCancelLearn);
     else
         AddToMidiMenu(menu, "Learn", 0, eLearn);
-    const KECommand command = menu.Ask(gui, event);
+    const KECommand command = Ask(menu, gui, event);
 
     KCAutomationControl* control = find(); // all may be different now
     if (!control) return;
@@ -153,12 +133,12 @@ void KCGUIControl::DoRTMidiControlPopupMenu(KCEventData* event) {
     MidiParamController* midi = find();
     if (!midi || param < 0) return;
 
-    const PopupMenu menu;
+    const KCEventMenu menu{KCMenuCreationOptions()};
     {
         const KCAlgorithmLocker lock(*gui.GetAlg()); // events move it on their own thread
         SetRTMidiPopupMenu(menu, midi, !midi->GetControllerList(param).empty());
     }
-    const KECommand command = menu.Ask(gui, event);
+    const KECommand command = Ask(menu, gui, event);
 
     midi = find(); // all may be different now
     if (!midi || command == eNothing) return;

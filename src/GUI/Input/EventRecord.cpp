@@ -24,4 +24,6 @@ KCOwnEvent::~KCOwnEvent() {
     m_Record->SetHotspotOffset(m_Event.GetHotspotOffset());
     m_Record->SetCursorReleaseLocation(m_Event.GetCursorReleaseLocation());
     m_Record->SetModalWindowOnMouseDownFlag(m_Event.GetModalWindowOnMouseDownFlag());
+    if (m_Event.GetCustomDataType() == PluginViewManager::KCEventData::eNoCustomData)
+        m_Record->ClearCustomData(); // the file has been dropped
 }

@@ -1,11 +1,14 @@
 #include "../examples/host/GUIEvents.h"
 
+#include "GUI/Controls/Popup.h"
+#include "GUI/Toolbar/ToolbarButton.h"
 #include "Platform/input.h"
 #include "PluginView/Cursor.h"
 #include "support/ControlCase.h"
 #include "support/InputGUI.h"
 #include "support/ScriptedUser.h"
 #include "support/TestView.h"
+#include "support/XMLText.h"
 
 #include <gtest/gtest.h>
 
@@ -66,6 +69,15 @@ struct GUIEvents : testing::Test {
         platform::key(key, true);
         platform::key(key, false);
         platform::run_pending();
+    }
+    /// A finger goes down there and up again.
+    void Tap(int x, int y) {
+        for (const uint32_t flags :
+             {platform::touch_down | platform::touch_primary, platform::touch_up + 0U}) {
+            const platform::contact finger{x * 100, y * 100, 1, flags};
+            EXPECT_TRUE(platform::touch(view.window, {&finger, 1}));
+            platform::run_pending();
+        }
     }
     double State(size_t param = 0) { return instance.plugin->GetParamState(param); }
 
@@ -155,6 +167,49 @@ TEST_F(GUIEvents, ADigitOpensTheTextBox) {
     gui->SelectControl(2);
     knobs[2]->Hide(); // on another page
     Key('5');
+}
+
+TEST_F(GUIEvents, ADoubleTapOpensTheTextBox) {
+    scripted_user user;
+    user.type("20").press(platform::keys::enter);
+    Tap(110, 110);
+    Heard(*knobs[0]);
+    Tap(112, 110);
+    EXPECT_EQ(State(), 200);
+    EXPECT_TRUE(Heard(*knobs[0]).ends_with("release "));
+    Press(160, 110); // the mouse works again
+    Move(160, 100);
+    EXPECT_EQ(State(1), 520);
+    Release(160, 100);
+}
+
+TEST_F(GUIEvents, ATapWorksAToolbarButtonOnce) {
+    const XML::CXMLElement list = XMLText::Element(R"(<L><ToolButton type="Switch">
+        <ControlRect left="10" top="10" right="60" bottom="30"/></ToolButton></L>)");
+    gui->ReadXML_ToolBarControlList(&list);
+    Tap(20, 20);
+    EXPECT_EQ(instance.plugin->GetActiveSetup(), eSetupB);
+    Tap(20, 20);
+    EXPECT_EQ(instance.plugin->GetActiveSetup(), eSetupA);
+    EXPECT_EQ(platform::capture(), nullptr);
+}
+
+TEST_F(GUIEvents, TheWindowMayCloseWhileAMenuIsOpen) {
+    auto& popup = gui->Add<CPopup_X>("Menu", {0, 0, 50, 50});
+    gui->Register(popup, 0, {eRegisterPopUp});
+    const XML::CXMLElement menu = XMLText::Element("<C><PopulateMenuFromParameter/></C>");
+    popup.ReadFromXMLWithAlgSelf(&menu, instance.plugin.get());
+    popup.FinishCreate();
+    instance.plugin->SetGUIPointer("Primary", gui);
+    scripted_user user;
+    user.in_menu("closing the window", [this](platform::menu*) {
+        gui = nullptr;
+        instance.plugin->DisposeGuiAndRemoveFromMap("Primary");
+        EXPECT_EQ(instance.plugin->GetGUIPtr("Primary"), nullptr);
+        view.Close();
+    });
+    user.dismiss_menu();
+    Press(10, 10);
 }
 
 TEST_F(GUIEvents, TheWindowMayCloseWhileATextBoxIsOpen) {
