@@ -22,8 +22,7 @@ public:
 
     // What a user does
     void Drag(const char* control, int right, int up);
-    /// False: the window has no such button.
-    bool Click(const char* button);
+    void Click(const char* button);
 
     int SavePicture(const FM::KCStPath& file);
 
@@ -76,12 +75,11 @@ void Window::Drag(const char* name, int right, int up) {
     Mouse(centre, centre + KCPoint2D<short>(short(right), short(-up)));
 }
 
-bool Window::Click(const char* type) {
+void Window::Click(const char* type) {
     X_CToolbarButton* button = m_GUI ? m_GUI->GetToolBarControl(KCFixedString<63>(type)) : nullptr;
-    if (!button) return false;
+    if (!button) return;
     const KCPoint2D<short> centre = button->GetDrawableRect().Center();
     Mouse(centre, centre);
-    return true;
 }
 
 int Window::SavePicture(const FM::KCStPath& file) {
@@ -103,9 +101,11 @@ int ShowWindow(cALGORITHM& plugin, KTResContainerType*& container, const FM::KCS
     window.Drag("Mid Gain", 0, 80);
     ShowGains(plugin, "after a user turned Mid Gain");
     if (const int error = window.SavePicture(FM::KCStPath(folder, "WindowTurned.svg"))) return error;
-    if (window.Click("Undo")) ShowGains(plugin, "after a click on Undo");
-    if (window.Click("Redo")) ShowGains(plugin, "and on Redo");
-    if (!window.Click("Switch")) return 0;
+    window.Click("Undo");
+    ShowGains(plugin, "after a click on Undo");
+    window.Click("Redo");
+    ShowGains(plugin, "and on Redo");
+    window.Click("Switch");
     window.Click("NextPreset");
     ShowGains(plugin, "in setup B, with the next preset");
     window.Drag("Mid", 100, -40);

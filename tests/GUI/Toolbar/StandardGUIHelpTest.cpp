@@ -10,6 +10,7 @@
 #include "support/XMLText.h"
 
 #include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -106,6 +107,18 @@ TEST_F(StandardGUIHelp, DocumentsOpenOnTheDesktop) {
     Pick("More Info");
     EXPECT_EQ(s_Opened,
               (KTTitles{manual.GetNativePathString().c_str(), "https://kelvo.example/products/TEST"}));
+}
+
+TEST_F(StandardGUIHelp, TheIconIsAFileForOthers) {
+    KCFixedString<1023> path;
+    EXPECT_EQ(gui->GetPathToIconFile(path), eRMResNotFound);
+    const XML::CXMLElement pictures = XMLText::Element(R"(<L><Image Type="Icon" ResID="12"/></L>)");
+    gui->ReadXML_PictList(&pictures);
+    EXPECT_EQ(gui->GetPathToIconFile(path), eRMResNotFound);
+    instance.bundle.Write("PNG_/12.png", "pixels");
+    EXPECT_EQ(gui->GetPathToIconFile(path), 0);
+    std::ifstream file(path.c_str());
+    EXPECT_EQ(std::string(std::istreambuf_iterator(file), {}), "pixels");
 }
 
 TEST_F(StandardGUIHelp, TheAboutBoxTellsVersions) {
