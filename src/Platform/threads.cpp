@@ -206,6 +206,33 @@ uint32_t this_thread() {
 
 bool is_running(uint32_t thread) { return syscall(SYS_tgkill, getpid(), thread, 0) == 0; }
 
+static sigset_t broken_pipe() {
+    sigset_t set;
+    sigemptyset(&set);
+    sigaddset(&set, SIGPIPE);
+    return set;
+}
+
+static bool is_pending() {
+    sigset_t pending;
+    sigpending(&pending);
+    return sigismember(&pending, SIGPIPE);
+}
+
+quiet_writes::quiet_writes() : m_was_pending(is_pending()) {
+    const sigset_t set = broken_pipe();
+    sigset_t before;
+    pthread_sigmask(SIG_BLOCK, &set, &before);
+    m_was_blocked = sigismember(&before, SIGPIPE);
+}
+
+quiet_writes::~quiet_writes() {
+    const sigset_t set = broken_pipe();
+    const timespec at_once{};
+    if (!m_was_pending && is_pending()) sigtimedwait(&set, nullptr, &at_once);
+    if (!m_was_blocked) pthread_sigmask(SIG_UNBLOCK, &set, nullptr);
+}
+
 uint32_t new_slot() {
     pthread_key_t key;
     int error = pthread_key_create(&key, nullptr);

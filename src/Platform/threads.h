@@ -27,6 +27,19 @@ KELVO_API uint32_t this_thread();
 /// Whether a thread of this process has that number.
 KELVO_API bool is_running(uint32_t thread);
 
+/// While it lives, writing to a connection that the other side has closed is an error like any other on this
+/// thread. Without it, the process ends.
+class KELVO_API quiet_writes {
+public:
+    quiet_writes();
+    quiet_writes(const quiet_writes&) = delete;
+    quiet_writes& operator=(const quiet_writes&) = delete;
+    ~quiet_writes();
+
+private:
+    bool m_was_blocked, m_was_pending;
+};
+
 inline constexpr uint32_t no_slot = UINT32_MAX;
 KELVO_API uint32_t new_slot(); ///< null in every thread; `no_slot` when there are no more
 KELVO_API void free_slot(uint32_t);
