@@ -42,7 +42,10 @@ struct EditModes : testing::Test {
         gui->FinishCreate();
         gui->SetPluginView(view.view);
     }
-    ~EditModes() override { gui->ResetPluginView(); }
+    ~EditModes() override {
+        gui->ResetPluginView();
+        gui->Dispose();
+    }
 
     /// Opens the menu of the edit modes, or that of the active editor.
     void Gesture(short x, short y) {
