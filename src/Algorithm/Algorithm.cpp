@@ -4,6 +4,8 @@
 #include "Algorithm/PluginBrowsersRegisterManager.h"
 #include "Algorithm/PluginCommunication.h"
 #include "Automation/AutomationManager.h"
+#include "Automation/ExportItems.h"
+#include "Automation/PluginTextCommandHandler.h"
 #include "Core/Random.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "Resources/ResourceManager.h"
@@ -17,7 +19,8 @@ cALGORITHM::cALGORITHM(const KelvoComponentInfo& info, KTResContainerType*& cont
     : KCAlgorithmMemory(*this), KCAlgorithmSetups(*this), KCAlgorithmGUIs(*this),
       KCAlgorithmAutomation(*this), KCAlgorithmPresets(*this), KCAlgorithmPresetLists(*this),
       KCAlgorithmBrowser(*this), RM::KCResContainerUser(container), m_ShellListener(*this), m_CD(info),
-      m_Values(std::make_unique<KCKeyValue>()),
+      m_Values(std::make_unique<KCKeyValue>()), m_ExportItems(std::make_unique<KCExportItemsContainer>()),
+      m_TextCommands(std::make_unique<KCPluginTextCommandHandler>(this)),
       m_Ponteleer(std::make_unique<Pontel::KCPontelClient>(Pontel::eLocalServer)),
       m_KPSClient(std::make_unique<Pontel::KCPontelClient>(Pontel::ePluginServer1)),
       m_KPSClientPython39(std::make_unique<Pontel::KCPontelClient>(Pontel::ePluginServer2)) {
@@ -121,6 +124,7 @@ int cALGORITHM::FinishCreate() {
         Broadcaster()->insert(&m_ShellListener);
     }
     m_AutomationManager->FinishCreate();
+    InitExportItemMap();
     const int error = FinishCreateSelf();
     Report("alg state", std::string_view("created"));
     Report("active_setup", int64_t{m_ActiveSetup});

@@ -21,8 +21,8 @@
 #include "Algorithm/AlgorithmSetups.h"
 #include "Algorithm/MeterManager.h"
 #include "Algorithm/NativeProcess.h"
-#include "Algorithm/Neighbours.h"
 #include "Algorithm/ProcessCodeManager.h"
+#include "Algorithm/RuntimeReporter.h"
 #include "Components/ComponentInfo.h"
 #include "Core/Threads.h"
 #include "DSP/MusicInfo.h"
@@ -42,8 +42,10 @@
 
 namespace kvKelvoV13_1_0_186 {
 
+class KCExportItemsContainer;
 class KCKeyValue;
 class KCPluginRedisReporter;
+class KCPluginTextCommandHandler;
 class KCResKey;
 namespace Pontel {
 class KCPontelClient;
@@ -236,6 +238,13 @@ public:
     int GetAllPluginValues(Utils::KCStMemObj& out);
     virtual int SetRedisKeyValue(const char* key, const char* value);
 
+    /// What else outside parties read and write by name: the track, and what the plug-in adds.
+    KCExportItemsContainer& GetExportItems() const { return *m_ExportItems; }
+    // Appends. The values above come first, under the same names. eValueNotFound: nothing answers.
+    int GetPluginValueStr(const char* key, KCFixedStringBase& out);
+    int GetPluginValueInfo(const char* key, KCFixedStringBase& typeName, size_t& size);
+    int SetPluginValueStr(const char* key, const char* value);
+
     // ---- Messages between instances (PluginCommunication.cpp) ----
 
     virtual void RegisterAsyncMessageListener(cALGORITHM*);
@@ -250,6 +259,9 @@ public:
 
     /// A command as a YAML text. The output may be null.
     virtual int TextCommand(const char* command, Utils::KCStMemObj* output);
+    /// Whether a command sets an automation control at this moment.
+    bool IsTextCommandSettingController() const { return m_IsTextCommandSettingController; }
+    void SetTextCommandSettingController(bool on) { m_IsTextCommandSettingController = on; }
     /// Makes it the runtime reporter, too. Attached before FinishCreate, and there until Dispose has run.
     void SetRedisReporter(KCPluginRedisReporter* reporter);
     /// Null: there is none.
@@ -495,6 +507,7 @@ private:
     template <class T, class ToWord, class FromWord>
     T ReadState(int offset, bool reset, T resetValue, ToWord, FromWord);
     void Init_Key_Values();
+    void InitExportItemMap();
     void CreateLinkGroupsInstance();
     /// Returns when no message is being delivered to this instance any more.
     void StopListening();
@@ -584,8 +597,10 @@ private:
 
     KIRuntimeReporter* m_Reporter = nullptr;
     KCPluginRedisReporter* m_RedisReporter = nullptr;
-    KIExportItems* m_ExportItems = nullptr;
     const std::unique_ptr<KCKeyValue> m_Values;
+    const std::unique_ptr<KCExportItemsContainer> m_ExportItems;
+    const std::unique_ptr<KCPluginTextCommandHandler> m_TextCommands;
+    TRelaxed<bool> m_IsTextCommandSettingController = false;
     const std::unique_ptr<Pontel::KCPontelClient> m_Ponteleer, m_KPSClient, m_KPSClientPython39;
     KCFixedString<1023> m_DataFolderPath; ///< the whole of what the value store may cut
     uint64_t m_NumDoIdleCalls = 0, m_NumUpdateAlgCalls = 0, m_NumInitDataCalls = 0;

@@ -1,6 +1,7 @@
 #include "Algorithm/Algorithm.h"
 
 #include "Algorithm/KeyValueStore.h"
+#include "Automation/ExportItems.h"
 #include "Core/CpuInfo.h"
 #include "Core/MemObj.h"
 #include "GUI/Frame/StandardGUI.h"
@@ -38,14 +39,13 @@ bool cALGORITHM::GetPluginValueBinaryFromKeyValue(const char* key, void* buffer,
 
 int cALGORITHM::SetPluginValueBinary(const char* key, const void* data, size_t size) {
     if (!data) return eMemNullPointer;
-    if (m_ExportItems && m_ExportItems->is_item_supported(key))
-        return m_ExportItems->set_value_binary(key, data, size);
+    if (m_ExportItems->is_item_supported(key)) return m_ExportItems->set_value_binary(key, data, size);
     return m_Values->SetBinary(key, data, size);
 }
 
 int cALGORITHM::GetPluginValueBinary(const char* key, void* buffer, size_t size) {
     if (m_Values->GetBinary(key, buffer, size)) return buffer ? 0 : eMemNullPointer;
-    return m_ExportItems ? m_ExportItems->get_value_binary(key, buffer, size) : eGenericErr;
+    return buffer ? m_ExportItems->get_value_binary(key, buffer, size) : eMemNullPointer;
 }
 
 int cALGORITHM::GetAllPluginValues(Utils::KCStMemObj& out) {
@@ -57,6 +57,34 @@ int cALGORITHM::SetRedisKeyValue(const char* key, const char* value) {
     if (!m_Reporter || !m_Reporter->IsUsable()) return eGenericErr;
     m_Reporter->Report(key, std::string_view(value));
     return 0;
+}
+
+int cALGORITHM::GetPluginValueStr(const char* key, KCFixedStringBase& out) {
+    return GetPluginValueStrFromKeyValue(key, out) ? eNoErr : m_ExportItems->get_value_str(key, out);
+}
+int cALGORITHM::GetPluginValueInfo(const char* key, KCFixedStringBase& typeName, size_t& size) {
+    return m_ExportItems->get_value_info(key, typeName, size);
+}
+int cALGORITHM::SetPluginValueStr(const char* key, const char* value) {
+    return m_ExportItems->set_value_str(key, value);
+}
+
+void cALGORITHM::InitExportItemMap() {
+    using Text = KCFixedString<63>;
+    const auto setter = [this](int (cALGORITHM::*set)(const char*, const char*)) {
+        return new KCExportItem_call_alg_set_func_with_const_char(*this, set);
+    };
+    m_ExportItems->add_generic_item(
+        new KCExportItem_call_alg_get_func_with_const_char(*this, &cALGORITHM::GetGenericValue),
+        setter(&cALGORITHM::SetGenericValue));
+    // Both read as they are now, also after a change.
+    m_ExportItems->add_item("track_name", new KCExportItemConst<Text>(m_TrackName),
+                            setter(&cALGORITHM::SetTrackName));
+    m_ExportItems->add_item("track_volume", new KCExportItemConst<Text>(Text(m_TrackVolume)),
+                            setter(&cALGORITHM::SetTrackVolume));
+    m_ExportItems->add_item_pattern("GUI:control:realworld_to_state",
+                                    new KCExportItem_ControlRealWorldToState(*this));
+    InitExportItemMapSelf();
 }
 
 void cALGORITHM::Init_Key_Values() {

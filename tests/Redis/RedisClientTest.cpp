@@ -68,7 +68,7 @@ TEST(RedisClient, FindsTheServerByItsSettings) {
 }
 
 TEST(RedisClient, SaysWhyItIsNotConnected) {
-    TempFolder folder;
+    const TempFolder& folder = RedisServer::Root();
     const auto errorWith = [](const std::string& file) {
         KCRedisClient client("", "");
         client.set_config_file_path(file.c_str());
@@ -79,7 +79,8 @@ TEST(RedisClient, SaysWhyItIsNotConnected) {
     folder.Write("nobody.conf", "port 1");
     EXPECT_EQ(errorWith(folder / "nobody.conf"), kConnectionFailed);
     RedisServer server("requirepass secret\n");
-    EXPECT_EQ(errorWith(KCRedisClient::get_default_config_file_path().GetPathString().c_str()), kConnectionFailed);
+    EXPECT_EQ(errorWith(KCRedisClient::get_default_config_file_path().GetPathString().c_str()),
+              kConnectionFailed);
 }
 
 TEST(RedisClient, LeavesTheServersOwnSettingsAlone) {
@@ -105,7 +106,8 @@ TEST(RedisClient, MovesDataBetweenPlaces) {
     client.connect();
     const std::string path = folder / "sub/file.txt";
 
-    EXPECT_EQ(client.write_data("text", YAML::Load("{path: " + path + ", key: k, hash-name: h, hash-key: f}")), 0);
+    EXPECT_EQ(
+        client.write_data("text", YAML::Load("{path: " + path + ", key: k, hash-name: h, hash-key: f}")), 0);
     EXPECT_EQ(client.write_data("left", YAML::Load("{list-left: l, list-right: l}")), 0);
     EXPECT_EQ(client.write_data("text", YAML::Load("{path: " + folder.Text() + "}")) == 0, false);
     EXPECT_EQ(client.write_data("text", YAML::Load("{hash-name: h}")), kNothingToDo);

@@ -50,7 +50,8 @@ struct Listener {
 
 /// Until the server says that so many listen to the channel.
 void AwaitListeners(Connection& connection, const std::string& channel, int count) {
-    const std::string script = "return redis.call('SET','listeners',redis.call('PUBSUB','NUMSUB',KEYS[1])[2])";
+    const std::string script =
+        "return redis.call('SET','listeners',redis.call('PUBSUB','NUMSUB',KEYS[1])[2])";
     do {
         kvThread::sleep_milliseconds(1);
         connection.run_lua_1_params(script, channel);

@@ -10,12 +10,13 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-/// A server of its own on a free port, whose settings file stands where the library looks for it. `settings` are
-/// further lines of that file.
+/// A server of its own on a free port, whose settings file stands where the library looks for it. `settings`
+/// are further lines of that file.
 class RedisServer {
 public:
     explicit RedisServer(const std::string& settings = "") {
-        for (int i = 0; i < 20 && !Start(settings); ++i) {} // another program may have the port
+        for (int i = 0; i < 20 && !Start(settings); ++i) {
+        } // another program may have the port
     }
     RedisServer(const RedisServer&) = delete;
     RedisServer& operator=(const RedisServer&) = delete;

@@ -71,7 +71,7 @@ struct TestInstance {
         if (!getenv(root)) m_Root.emplace(root, (bundle.Folder() / "home").c_str());
         bundle.Write("extensions.txt",
                      "ParamXML .xml AlgXML .xml ProcessXML .xml GUIXML .xml Skin .xml Presets .xml "
-                     "InfoXML .xml PNG_ .png");
+                     "InfoXML .xml DAEFlags .xml PNG_ .png");
         if (!paramXML.empty()) bundle.Write("ParamXML/1000.xml", paramXML);
         if (!algXML.empty()) bundle.Write("AlgXML/1001.xml", algXML);
         info.componentType = type;

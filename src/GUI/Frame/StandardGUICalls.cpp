@@ -6,7 +6,6 @@
 #include "PluginView/Posting.h"
 
 #include <chrono>
-#include <future>
 #include <map>
 #include <mutex>
 
@@ -46,23 +45,33 @@ bool CStandardGUI_X::IsCurThreadMainThread() const {
     return !m_Data->alg || m_Data->alg->IsCurThreadMainThread();
 }
 
-bool CStandardGUI_X::RunOnGUIThread(std::function<void()> work) {
+std::future<void> CStandardGUI_X::PostToGUIThread(std::function<void()> work) {
+    std::packaged_task<void()> task(std::move(work));
+    std::future<void> end = task.get_future();
     std::unique_lock guard(g_Waiting.lock);
     void* window = m_Data->viewWindow;
     if (!window || IsOnGUIThread()) {
         guard.unlock();
-        work();
-        return true;
+        task();
+        return end;
     }
     const uintptr_t number = ++g_Waiting.lastNumber;
-    std::packaged_task<void()> task(std::move(work));
-    const std::future<void> end = task.get_future();
     g_Waiting.calls.emplace(number, KSCall{this, std::move(task)});
     guard.unlock();
     PluginViewManager::SendMessageToMainThreadCallMyCallback(
         static_cast<KCPluginNativeView*>(window), reinterpret_cast<void*>(&CallFunctionInMainThread),
         reinterpret_cast<void*>(number));
-    return end.wait_for(std::chrono::seconds(1)) == std::future_status::ready;
+    return end;
+}
+bool CStandardGUI_X::RunOnGUIThread(std::function<void()> work) {
+    std::future<void> end = PostToGUIThread(std::move(work));
+    if (end.wait_for(std::chrono::seconds(1)) != std::future_status::ready) return false;
+    try {
+        end.get();
+    } catch (const std::future_error&) { // the window has closed
+        return false;
+    }
+    return true;
 }
 void CStandardGUI_X::CallFunctionInMainThread(void* number) {
     std::unique_lock guard(g_Waiting.lock);

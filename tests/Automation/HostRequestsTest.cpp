@@ -1,0 +1,124 @@
+#include "Automation/HostRequests.h"
+
+#include "Automation/AutomationControl.h"
+#include "Automation/AutomationInfo.h"
+#include "Automation/HostRequestRecord.h"
+#include "Automation/MidiEvent.h"
+#include "Automation/PluginInfo.h"
+#include "support/TestPlugin.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace KelvoAPI3Internal;
+
+struct HostRequests : testing::Test {
+    HostRequests() {
+        const auto control = [](const char* name) {
+            return std::string("<cCONTROLLER Name='") + name +
+                   "'><Flags><Automatable/><CanAttachToMIDI/></Flags><ParameterList><Param Name='" + name +
+                   "' LeadParam='true'/></ParameterList></cCONTROLLER>";
+        };
+        a.bundle.Write("GUIXML/1000.xml", "<GUITree version='4'><Control_List>" + control("Gain") +
+                                              control("Mode") + "</Control_List></GUITree>");
+        a.bundle.Write(
+            "DAEFlags/1000.xml",
+            "<DAEFlags><SubComponent SubComp='ELSE'><Category>EQ</Category></SubComponent></DAEFlags>");
+        a.Start();
+        static_cast<KelvoComponentInfo&>(plugin) = a.info;
+        plugin.m_Algorithm = a.plugin.get();
+        header.m_Instance = &plugin;
+        request.m_Header = &header;
+    }
+    int Ask(int (*operation)(KTRequest&), nlohmann::json params) {
+        request.m_Request = {{"params", std::move(params)}};
+        request.m_Response = nullptr;
+        return operation(request);
+    }
+
+    TestInstance a{
+        R"(<Params><Parameter Name="Gain"><Scale><ScaleType>linear</ScaleType><Minimum>-18</Minimum>
+        <Maximum>18</Maximum><Resolution>0.1</Resolution></Scale></Parameter><Parameter Name="Mode"><Scale>
+        <ScaleType>toggle</ScaleType><Resolution>5</Resolution></Scale></Parameter></Params>)"};
+    PluginInstance plugin;
+    KSAPI3CallHeader header;
+    KTRequest request;
+};
+
+TEST_F(HostRequests, ReadAndWriteNamedValues) {
+    EXPECT_EQ(Ask(SetPluginValue_double, {{"key", "x"}, {"value", 1.5}}), 0);
+    double value = 0;
+    header.m_Data = &value;
+    header.m_DataSize = 4;
+    EXPECT_EQ(Ask(GetPluginValue_double, {{"key", "x"}}), 0);
+    EXPECT_EQ(request.m_Response["result"]["value"], 1.5);
+    header.m_DataSize = 8;
+    EXPECT_EQ(Ask(GetPluginValue_double, {{"key", "x"}}), 0);
+    EXPECT_EQ(value, 1.5);
+    EXPECT_TRUE(request.m_Response.is_null());
+
+    EXPECT_EQ(Ask(GetPluginValue_c_str, {{"key", "missing"}}), -25001);
+    EXPECT_EQ(header.m_Error, -25001);
+    EXPECT_STREQ(request.m_ErrorText.c_str(), "GetPluginValue_c_str returned error");
+    try {
+        Ask(SetPluginValue_bool, {{"key", "x"}, {"value", 1}});
+        FAIL();
+    } catch (const nlohmann::json::type_error& error) {
+        EXPECT_EQ(error.id, 302);
+    }
+}
+
+TEST_F(HostRequests, SayWhatAMidiEventMoves) {
+    for (int control : {0, 1})
+        EXPECT_EQ(Ask(SetMIDIControlID, {{"control_index", control}, {"midi_control_id", 7}}), 0);
+    for (int i : {0, 1}) a.plugin->GetAutomationControl(unsigned(i))->SetMIDIEventType(4);
+    const unsigned char data[4] = {0, 7, 64, 0};
+    kvMIDI::KelvoMidiEvent event(0, 0, 4, 3, data, nullptr);
+    header.m_Data = &event;
+    EXPECT_EQ(Ask(GetMIDIEventControls, nullptr), 0);
+    EXPECT_EQ(header.m_Output.GetPtrSize(), 624u);
+    EXPECT_EQ(static_cast<const ControllerAutomationInfoVer11*>(header.m_Output.GetPtr())[1].m_ControlIndex,
+              1);
+
+    header.m_Data = nullptr;
+    EXPECT_EQ(Ask(GetMIDIEventControls, nullptr), eMemNullPointer);
+    EXPECT_EQ(Ask(GetMIDIControlID, {{"control_index", 99}}), -3515);
+}
+
+TEST_F(HostRequests, AnswerWithoutAWindowOrAnInstance) {
+    EXPECT_EQ(Ask(InsideWhichControl, {{"x", 1}, {"y", 1}}), -3521);
+    EXPECT_EQ(Ask(SetViewRect, nullptr), 0);
+    EXPECT_EQ(Ask(GetPresetCompatibleSubComps, nullptr), 0);
+    EXPECT_EQ(request.m_Response["result"]["sub_comps"], nlohmann::json::array({"TEST"}));
+    header.m_Instance = nullptr;
+    EXPECT_EQ(Ask(GetPresetCompatibleSubComps, nullptr), eMemNullPointer);
+}
+
+TEST_F(HostRequests, SelectorsReachTheInstance) {
+    const auto code = [](const char* selector) { return uint32_t(KCFourCC(selector)); };
+    size_t size = 0;
+    EXPECT_EQ(GetPluginInfo_size_t(plugin, code("cais"), size, 0), 0);
+    EXPECT_EQ(size, 312u);
+    double value = 500;
+    EXPECT_EQ(GetPluginInfo_double(plugin, code("prfs"), value, 0), 0);
+    EXPECT_EQ(value, 0);
+    EXPECT_EQ(GetPluginInfo_double(plugin, code("prfs"), value, -1), -18001);
+    bool flag = false;
+    EXPECT_EQ(GetPluginInfo_bool(plugin, code("susp"), flag, 0), 0);
+    EXPECT_TRUE(flag);
+    EXPECT_EQ(GetPluginInfo_bool(plugin, code("sgpv"), flag, reinterpret_cast<int64_t>("nothing")),
+              eNotImplemented);
+    EXPECT_EQ(GetPluginInfo_bool(plugin, code("prvt"), flag, 0), -1);
+    EXPECT_EQ(SetPluginInfo_c_str(plugin, code("prvt"), "", 0), eNotImplemented);
+    unsigned count = 0;
+    EXPECT_EQ(GetPluginInfo_uint32_t(plugin, code("cont"), count, 0), 0);
+    EXPECT_EQ(count, 2u);
+    EXPECT_EQ(GetPluginInfo_uint32_t(plugin, code("selc"), count, 0), kGUINotInitialized);
+    Utils::KCStMemObj data;
+    EXPECT_EQ(GetPluginInfo_KCStMemObj(plugin, code("pcat"), data, 0), -1); // only another component's
+    plugin.m_Algorithm = nullptr;
+    EXPECT_EQ(GetPluginInfo_size_t(plugin, code("cais"), size, 0), eMemNullPointer);
+}
+
+} // namespace
