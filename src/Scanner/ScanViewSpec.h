@@ -50,6 +50,10 @@ public:
     const std::vector<FilterText>& GetExclude() const { return m_Exclude; }
     const std::vector<FilterText>& GetIncludeGUID() const { return m_IncludeGUID; }
     const std::vector<FilterText>& GetExcludeGUID() const { return m_ExcludeGUID; }
+    void AddIncludeOnly(const FilterText& filter) { m_IncludeOnly.push_back(filter); }
+    void AddExclude(const FilterText& filter) { m_Exclude.push_back(filter); }
+    void AddIncludeGUID(const FilterText& filter) { m_IncludeGUID.push_back(filter); }
+    void AddExcludeGUID(const FilterText& filter) { m_ExcludeGUID.push_back(filter); }
 
     /// Rejects the files that the view leaves out.
     int FilterScanResults(KCPluginDiskScannerResults& results) const;
