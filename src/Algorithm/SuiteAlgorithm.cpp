@@ -1,0 +1,155 @@
+#include "Algorithm/SuiteAlgorithm.h"
+
+#include "Automation/AutomationControl.h"
+#include "Core/Utf8.h"
+#include "GUI/ControlBase/GUIControl.h"
+#include "GUI/Frame/SizeAndSkinPrefs.h"
+#include "GUI/Frame/SkinsData.h"
+#include "GUI/Frame/StandardGUI.h"
+#include "Resources/ResKey.h"
+
+void DisplayMSMode(double, double realWorld, KCFixedStringBase& text) {
+    const int mode = int(realWorld);
+    text = mode == 1 ? "Duo" : mode == 2 ? "MS" : "Stereo";
+}
+
+SuiteChildrenBaseAlg::SuiteChildrenBaseAlg(const KelvoComponentInfo& info, KTResContainerType*& container)
+    : cALGORITHM(info, container), m_SkinNames(Skins::GetDefaultExpandSkinNames()) {}
+
+// Automation
+
+KCAutomationControl* SuiteChildrenBaseAlg::FindFirstControl(size_t leadParam) {
+    for (unsigned i = 0; i < GetNumAutomationControllers(); ++i)
+        if (KCAutomationControl* control = GetAutomationControl(i); control->GetLeadParamID() == leadParam)
+            return control;
+    return nullptr;
+}
+void SuiteChildrenBaseAlg::Touch(size_t param) {
+    if (KCAutomationControl* control = FindFirstControl(param)) control->NotifyTouch();
+}
+void SuiteChildrenBaseAlg::Release(size_t param) {
+    if (KCAutomationControl* control = FindFirstControl(param)) control->NotifyRelease();
+}
+
+// Windows
+
+int SuiteChildrenBaseAlg::CreateAdditionalGUIs() {
+    CStandardGUI_X* main = GetGUIPtr("Primary");
+    if (!main) return eGenericErr;
+    constexpr const char* names[] = {"Bucket", "BucketExpand"};
+    KCResKey description("GUIXML", 1000);
+    int error = 0;
+    for (const char* name : names)
+        error |= CreateGuiAndAddToMap(main->ResourceContainer(), description, name);
+    if (error == 0)
+        for (const char* name : names) error |= GetGUIPtr(name)->UpdateSkin(name);
+    UpdateBypassDisplay();
+    return error;
+}
+
+int SuiteChildrenBaseAlg::DisposeAdditionalGUIs() {
+    return cALGORITHM::DisposeAdditionalGUIs() | DisposeGuiAndRemoveFromMap("Bucket") |
+           DisposeGuiAndRemoveFromMap("BucketExpand");
+}
+
+void SuiteChildrenBaseAlg::UpdateBypassDisplay() {
+    const KCAlgorithmLocker lock(*this);
+    const bool isActive = !GetBypass();
+    for (const auto& [name, gui] : GetStandardGUIMap()) gui->SetCurrentBasePictVec(isActive);
+    SetParamRealWorldInt(GetBucketBypassParamID(), isActive);
+}
+
+void SuiteChildrenBaseAlg::UpdateSkin() {
+    CStandardGUI_X* gui = GetGUIPtr("Primary");
+    const size_t skin = size_t(GetSkinID());
+    if (gui && skin < m_SkinNames.size() &&
+        gui->GetSkinsData().GetCurrentSkinName() != KCFixedString<31>(m_SkinNames[skin])) {
+        gui->UpdateSkin(m_SkinNames[skin].c_str());
+        if (GetSkinID() == 0) SkinChangedToDefault();
+        if (GetSkinID() == 1) SkinChangedToExpanded();
+        struct {
+            KURect<short> rect;
+            KCFixedString<63> skin;
+        } size{gui->GetDrawableRect(), m_SkinNames[skin]};
+        CallHost(KPAPI_PROCESS_MEMORY::eHostGUISize, &size, const_cast<char*>("Primary"));
+    }
+    Broadcaster()->SetupTitleChanged(GetActiveSetup(), GetSetupName());
+}
+
+// The stereo link
+
+void SuiteChildrenBaseAlg::SetParamRealWorldInt(size_t param, int value) {
+    if (sCONTROL_PARAM* found = GetParam(param)) found->SetRealWorldAndUpdate(value, GetActiveSetup());
+}
+
+void SuiteChildrenBaseAlg::UpdateTheLinkControl() {
+    const LinkUserModified choice = GetLinkUserModified();
+    SetParamBool(GetLinkParamID(), choice == eNotModified ? IsStereoMode() : choice == eUserLinked);
+}
+
+void SuiteChildrenBaseAlg::SkinChangedToDefault() {
+    if (IsLinked()) return;
+    SetParamBool(GetLinkParamID(), true); // the narrow window has no room for two sides
+    NotifyAutomation(GetLinkParamID());
+}
+
+void SuiteChildrenBaseAlg::SkinChangedToExpanded() {
+    const int before = GetParamRealWorldInt(GetLinkParamID());
+    UpdateTheLinkControl();
+    if (GetParamRealWorldInt(GetLinkParamID()) != before) NotifyAutomation(GetLinkParamID());
+}
+
+// Parameters
+
+KTBuffers* SuiteChildrenBaseAlg::UpdateParamSelf(size_t param) {
+    SetParamToUpdateFlag(param, 3);
+    return nullptr;
+}
+
+int SuiteChildrenBaseAlg::UpdateDisplaySelf(size_t param) {
+    if (param == GetSkinParamID() || param == GetBucketSkinParamID()) {
+        UpdateSkin();
+        UpdateTrackNameControlsReciveTextEnterFlag();
+    }
+    SetParamToUpdateFlag(param, 0); // also the mark that the new skin has set
+    return 0;
+}
+
+// The track's name
+
+int SuiteChildrenBaseAlg::SetTrackNameSelf(const char*, const char* name) {
+    if (!m_HasHostTrackName) {
+        m_HasHostTrackName = true;
+        UpdateTrackNameControlsReciveTextEnterFlag();
+    }
+    SetTrackNameVariables(name);
+    return 0;
+}
+
+void SuiteChildrenBaseAlg::SetTrackNameVariables(const char* text) {
+    sCONTROL_PARAM* param = GetParam(GetTrackNameParamID());
+    if (!param) return;
+    std::string name = text;
+    FormatShortName(uint64_t(GetAbbreviationLengthForTrackName()), name);
+    param->SetValueString(name.c_str());
+    param->UpdateParamDisplay();
+}
+
+void SuiteChildrenBaseAlg::UpdateTrackNameControlsReciveTextEnterFlag() {
+    const KCAlgorithmLocker lock(*this);
+    for (const auto& [name, gui] : GetStandardGUIMap())
+        if (KCGUIControl* control = gui->GetControlPtrByName(GetTrackNameControlName()))
+            control->SetControlFlag("ReciveTextEntery", !m_HasHostTrackName);
+}
+
+ETranslateTextRetType
+SuiteChildrenBaseAlg::TranslateTextToState_Self(size_t param, const KCFixedStringBase& text, double& state) {
+    if (param != GetTrackNameParamID()) return eTextNotTranslated;
+    state = GetRealWorld(param) == 0 ? 1 : 0; // each new name is a change that the host hears of
+    if (GetParam(param)->GetStringValue() == text) return eTextNotTranslated;
+    SetTrackNameVariables(text.c_str());
+    constexpr intptr_t kTrackName = 101;
+    CallHost(KPAPI_PROCESS_MEMORY::eHostMessage, reinterpret_cast<void*>(kTrackName),
+             const_cast<char*>(text.c_str()));
+    return eTextTranslated;
+}

@@ -1,0 +1,115 @@
+#include "Algorithm/SuiteAlgorithm.h"
+
+#include "support/TestGUI.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Suite : public SuiteChildrenBaseAlg {
+public:
+    using SuiteChildrenBaseAlg::eUserUnlinked;
+    using SuiteChildrenBaseAlg::GetParamBool;
+    using SuiteChildrenBaseAlg::SetParamRealWorldInt;
+    using SuiteChildrenBaseAlg::SetUserLink;
+    using SuiteChildrenBaseAlg::SuiteChildrenBaseAlg;
+    using SuiteChildrenBaseAlg::TranslateTextToState_Self;
+    using SuiteChildrenBaseAlg::UpdateTheLinkControl;
+
+    enum { eSkin, eBucketSkin, eLink, eUser, eMode, eTrack, eBypass };
+
+    KCGUIControl* CreateSpecificControls(CStandardGUI_X* gui, const KCFixedStringBase&) override {
+        return new TestControl(gui);
+    }
+
+protected:
+    size_t GetSkinParamID() override { return eSkin; }
+    size_t GetBucketSkinParamID() override { return eBucketSkin; }
+    size_t GetLinkParamID() override { return eLink; }
+    size_t GetLinkUserModifiedParamID() override { return eUser; }
+    size_t GetChannelModeParamID() override { return eMode; }
+    size_t GetTrackNameParamID() override { return eTrack; }
+    size_t GetBucketBypassParamID() const override { return eBypass; }
+    int GetAbbreviationLengthForTrackName() override { return 8; }
+
+    KTBuffers* UpdateAlgSelf() override { return nullptr; }
+    KTBuffers* InitAlgSelf(bool) override { return nullptr; }
+    bool GetInitialStatesSelf(char*) override { return true; }
+};
+
+std::string Params() {
+    std::string params = "<Params>";
+    for (const char* name : {"Skin", "Bucket", "Link", "User", "Mode", "Track", "Bypass"})
+        params += std::string("<Parameter Name='") + name +
+                  "'><Scale><ScaleType>linear</ScaleType><Minimum>-1</Minimum><Maximum>9</Maximum>"
+                  "<Resolution>1</Resolution></Scale></Parameter>";
+    return params + "</Params>";
+}
+
+struct SuiteAlgorithm : testing::Test {
+    SuiteAlgorithm() {
+        files.bundle.Write("GUIXML/1000.xml", "<GUITree version='4'><Control_List>" + Boxes({"Track Name"}) +
+                                                  "</Control_List></GUITree>");
+        files.bundle.Write("Skin/1000.xml", "<Skins><Skin Name='Default'/><Skin Name='Expand'/></Skins>");
+        suite.SetExecCallBack(FakeHost::Call, files.host.Refcon());
+        suite.FinishCreate();
+        suite.SetProcessActive(true);
+        for (int id = 0; id <= Suite::eBypass; ++id) suite.SetParamRealWorldInt(size_t(id), 0);
+        KCResKey description("GUIXML", 1000);
+        suite.CreateGuiAndAddToMap(files.container, description, "Primary");
+    }
+    ~SuiteAlgorithm() override {
+        suite.DisposeAdditionalGUIs();
+        suite.Dispose();
+    }
+
+    TestInstance files{Params()};
+    Suite suite{files.info, files.container};
+};
+
+TEST_F(SuiteAlgorithm, TheLinkFollowsTheModeUntilTheUserDecides) {
+    for (const auto& [user, mode, isLinked] :
+         {std::tuple(-1, 0, true), {-1, 1, false}, {-1, 2, false}, {0, 2, true}, {1, 0, false}}) {
+        suite.SetParamRealWorldInt(Suite::eUser, user);
+        suite.SetParamRealWorldInt(Suite::eMode, mode);
+        suite.UpdateTheLinkControl();
+        EXPECT_EQ(suite.GetParamBool(Suite::eLink), isLinked) << user << ", " << mode;
+    }
+}
+
+TEST_F(SuiteAlgorithm, ShowsTheTracksName) {
+    KCGUIControl* control = suite.GetGUIPtr("Primary")->GetControlPtrByName("Track Name");
+    ASSERT_NE(control, nullptr);
+    control->SetControlFlag("ReciveTextEntery", true);
+    suite.SetTrackName("track_name", "Stereo Microphone Channel");
+    const auto shown = [&] { return std::string(suite.GetParam(Suite::eTrack)->GetStringValue().c_str()); };
+    EXPECT_EQ(shown(), "StrMcChn");
+    EXPECT_FALSE(control->CanReciveTextEntry());
+
+    double state = -1;
+    files.host.Forget();
+    EXPECT_EQ(suite.TranslateTextToState_Self(Suite::eTrack, KCFixedString<31>("StrMcChn"), state), 0);
+    EXPECT_EQ(suite.TranslateTextToState_Self(Suite::eTrack, KCFixedString<31>("Vox"), state), 1);
+    EXPECT_EQ(state, 1);
+    EXPECT_EQ(shown(), "Vox");
+    EXPECT_EQ(files.host.Operations(), std::vector<int>{87});
+}
+
+TEST_F(SuiteAlgorithm, BypassReachesAllWindows) {
+    EXPECT_EQ(suite.CreateAdditionalGUIs(), 0);
+    EXPECT_EQ(suite.GetStandardGUIMap().size(), 3u);
+    EXPECT_TRUE(suite.GetParamBool(Suite::eBypass));
+    suite.SetBypass(true);
+    EXPECT_FALSE(suite.GetParamBool(Suite::eBypass));
+}
+
+TEST(DisplayMSMode, NamesTheChannelMode) {
+    KCFixedString<63> text;
+    for (const auto& [value, name] :
+         {std::pair(2.7, "MS"), {1.0, "Duo"}, {3.0, "Stereo"}, {-1.0, "Stereo"}}) {
+        DisplayMSMode(0, value, text);
+        EXPECT_STREQ(text.c_str(), name);
+    }
+}
+
+} // namespace
