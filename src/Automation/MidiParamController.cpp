@@ -31,6 +31,7 @@ int ValueOf(const kvMIDI::KelvoMidiEvent& event) {
     case MidiEventType::eNoteOff: return 0;
     case MidiEventType::eNoteOn: return second != 0 ? 127 : 0;
     case MidiEventType::eControlChange: return first == sustainPedal && second != 0 ? 127 : second;
+    case MidiEventType::eChannelPressure: return first * 127 + second; // it has one byte, the first
     case MidiEventType::ePitchWheelChange: return (second - 64) * 128 + first;
     default: return second;
     }

@@ -199,10 +199,15 @@ void KCLinkGroups::FinishPass(size_t source) {
         const size_t param = m_ModifiedParams[i];
         if (m_CorrectionEnabled) CorrectParamModifications(param);
         UpdateLastValues(param, m_AlgSetup);
-        if (param == source) continue;
-        m_Params[param].SetNeedToReset(false);
-        if (m_Listener && m_NotifyOnLinkedParams) m_Listener->OnLinkedParamValueModified(param);
+        if (param != source) m_Params[param].SetNeedToReset(false);
     }
+    if (!m_Listener || !m_NotifyOnLinkedParams) return;
+    // Who hears of it may answer with another value, which starts a new pass.
+    std::vector<size_t> modified;
+    modified.swap(m_ModifiedParams);
+    for (const size_t param : modified)
+        if (param != source) m_Listener->OnLinkedParamValueModified(param);
+    modified.swap(m_ModifiedParams); // the next pass has its room
 }
 
 void KCLinkGroups::ResetLinkedParam(size_t param) {

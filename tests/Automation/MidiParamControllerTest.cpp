@@ -117,6 +117,7 @@ TEST_F(MidiParams, EventsBecomeStates) {
         {Type::eControlChange, 64, 1, 1},
         {Type::eControlChange, 7, 1, 1 / 127.0},
         {Type::eChannelPressure, 0, 127, 127 / 16129.0},
+        {Type::eChannelPressure, 127, 0, 1},
     };
     for (const auto& [type, first, second, state] : cases) {
         const auto event = Event(type, first, second);
