@@ -21,7 +21,7 @@ public:
 
 protected:
     KTBuffers* UpdateParamSelf(size_t param) override {
-        SetParamToUpdateFlag(param, 3); // the next idle call shows the value
+        SetParamToUpdateFlag(param, kRefreshDisplay); // the next idle call shows the value
         if (param == kMeter || param == kCurve) return nullptr;
         if (param == kOutput) return Send(kOutputCoef, WriteOutput());
         const int band = int(param / 3);
@@ -62,7 +62,7 @@ private:
                GetSampleRate());
         bell.m_Position = int(GetParamState(first + 1));
         bell.m_Computed = 0;
-        SetParamToUpdateFlag(kCurve, 3);
+        SetParamToUpdateFlag(kCurve, kRefreshDisplay);
         int coef = band * kCoefsPerBand;
         for (const double value : {bell.b0, bell.b1, bell.b2, bell.a1, bell.a2})
             ConvertFracToCoefs(value, coef++);

@@ -8,7 +8,7 @@
 
 /// The curve on a grid of levels and frequencies. Graphs are 1000 units wide and high.
 int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStPath& folder) {
-    plugin.DoIdle(3);
+    plugin.DoIdle(kRefreshDisplay);
     const sCONTROL_PARAM& curve = *plugin.GetParam(plugin.GetParamIDFromName("Curve"));
     KCRGBAColor night(22, 26, 34, 255);
     const KCRGBAColor grey(58, 66, 80, 255), silver(160, 170, 185, 255);

@@ -4,7 +4,7 @@
 
 void ShowParameters(cALGORITHM& plugin) {
     std::puts("\nParameters");
-    plugin.DoIdle(3); // writes the texts of everything that changed
+    plugin.DoIdle(kRefreshDisplay); // writes the texts of everything that changed
     for (const sCONTROL_PARAM& param : *plugin.GetParamVector())
         std::printf("  %-16s %s\n", param.m_Name.c_str(), param.GetStringValue().c_str());
 }
@@ -17,7 +17,7 @@ void Turn(cALGORITHM& plugin, const char* name, double realWorld) {
 }
 
 void ShowGains(cALGORITHM& plugin, const char* when) {
-    plugin.DoIdle(3);
+    plugin.DoIdle(kRefreshDisplay);
     std::printf("  %s:", when);
     for (const char* name : {"Low Gain", "Mid Gain", "High Gain"})
         std::printf("  %s %s", name,

@@ -14,7 +14,7 @@ void Play(ProcessCode& code, cALGORITHM& plugin, double frequency) {
             0.25f * float(std::sin(2 * std::numbers::pi * frequency * double(i) / double(samples.size())));
     code.Run(samples);
     plugin.GetMeterManager().ReadFromDSP();
-    plugin.DoIdle(3);
+    plugin.DoIdle(kRefreshDisplay);
     std::printf("  %.0f Hz at -12 dB comes out at %s\n", frequency,
                 plugin.GetParam(plugin.GetParamIDFromName("Output Meter"))->GetStringValue().c_str());
 }

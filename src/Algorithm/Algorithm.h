@@ -494,9 +494,6 @@ private:
     friend KCAlgorithmPresets;
     friend KCAlgorithmSetups;
 
-    /// The answer to a parameter's number or an argument that doesn't exist.
-    static constexpr int kOutOfRange = -18001;
-
     KTBuffers* NewReadBuffer(int which);
     template <class Show> void ReadWords(KTBuffers* buffer, int64_t first, int64_t last, Show show);
     /// Code on this machine reads the coefficients where they were written.

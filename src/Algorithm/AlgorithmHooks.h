@@ -4,6 +4,7 @@
 // each hook answers neutrally until a plug-in says more. Five are pure; with them an instance runs.
 
 #include "Algorithm/ProcessMemory.h"
+#include "Core/Errors.h"
 #include "Core/FixedString.h"
 #include "Core/Geometry.h"
 #include "Export.h"
@@ -68,7 +69,8 @@ struct ValidationResult {
 
 class KELVO_API KCAlgorithmHooks : public CXMLable {
 public:
-    // Facts and services that hosts, GUIs and presets ask for. -25: not supported.
+    // Facts and services that hosts, GUIs and presets ask for. eNotImplemented: not
+    // supported.
     virtual void TextBoxWasActivated(KSActivateTextBoxParams&) {}
     virtual bool IsActionPresetItem(const KCFixedStringBase&) { return false; }
     virtual int CreatePresetsMenuForSpecialPlugins(std::string&) { return 0; }
@@ -123,22 +125,22 @@ public:
     /// Called by controls, before a gesture changes the parameter.
     virtual bool ShouldSendTouch_Self(size_t, bool) const { return true; }
 
-    virtual int GetPluginInfo_bool(unsigned, bool&, int64_t) { return -25; }
-    virtual int GetPluginInfo_double(unsigned, double&, int64_t) { return -25; }
-    virtual int GetPluginInfo_float(unsigned, float&, int64_t) { return -25; }
-    virtual int GetPluginInfo_int32_t(unsigned, int&, int64_t) { return -25; }
-    virtual int GetPluginInfo_size_t(unsigned, size_t&, int64_t) { return -25; }
-    virtual int GetPluginInfo_struct(unsigned, void*, int64_t) { return -25; }
-    virtual int GetPluginInfo_uint32_t(unsigned, unsigned&, int64_t) { return -25; }
-    virtual int GetPluginInfo_KCFixedString(unsigned, KCFixedStringBase&, int64_t) { return -25; }
-    virtual int GetPluginInfo_KCStMemObj(unsigned, Utils::KCStMemObj&, int64_t) { return -25; }
-    virtual int SetPluginInfo_bool(unsigned, bool, int64_t) { return -25; }
-    virtual int SetPluginInfo_c_str(unsigned, const char*, int64_t) { return -25; }
-    virtual int SetPluginInfo_double(unsigned, double, int64_t) { return -25; }
-    virtual int SetPluginInfo_int32_t(unsigned, int, int64_t) { return -25; }
-    virtual int SetPluginInfo_size_t(unsigned, size_t, int64_t) { return -25; }
-    virtual int SetPluginInfo_struct(unsigned, void*, int64_t) { return -25; }
-    virtual int SetPluginInfo_uint32_t(unsigned, unsigned, int64_t) { return -25; }
+    virtual int GetPluginInfo_bool(unsigned, bool&, int64_t) { return eNotImplemented; }
+    virtual int GetPluginInfo_double(unsigned, double&, int64_t) { return eNotImplemented; }
+    virtual int GetPluginInfo_float(unsigned, float&, int64_t) { return eNotImplemented; }
+    virtual int GetPluginInfo_int32_t(unsigned, int&, int64_t) { return eNotImplemented; }
+    virtual int GetPluginInfo_size_t(unsigned, size_t&, int64_t) { return eNotImplemented; }
+    virtual int GetPluginInfo_struct(unsigned, void*, int64_t) { return eNotImplemented; }
+    virtual int GetPluginInfo_uint32_t(unsigned, unsigned&, int64_t) { return eNotImplemented; }
+    virtual int GetPluginInfo_KCFixedString(unsigned, KCFixedStringBase&, int64_t) { return eNotImplemented; }
+    virtual int GetPluginInfo_KCStMemObj(unsigned, Utils::KCStMemObj&, int64_t) { return eNotImplemented; }
+    virtual int SetPluginInfo_bool(unsigned, bool, int64_t) { return eNotImplemented; }
+    virtual int SetPluginInfo_c_str(unsigned, const char*, int64_t) { return eNotImplemented; }
+    virtual int SetPluginInfo_double(unsigned, double, int64_t) { return eNotImplemented; }
+    virtual int SetPluginInfo_int32_t(unsigned, int, int64_t) { return eNotImplemented; }
+    virtual int SetPluginInfo_size_t(unsigned, size_t, int64_t) { return eNotImplemented; }
+    virtual int SetPluginInfo_struct(unsigned, void*, int64_t) { return eNotImplemented; }
+    virtual int SetPluginInfo_uint32_t(unsigned, unsigned, int64_t) { return eNotImplemented; }
 
     virtual int GetPluginInfo_bool_Private(bool&, int64_t) { return -1; }
     virtual int GetPluginInfo_double_Private(double&, int64_t) { return -1; }
@@ -183,7 +185,7 @@ protected:
     // Process code and its memory
     virtual void AdjustProcessCodeDescriptionsSelf() {}
     virtual bool GetDefaultProcessorForComponentSelf(SProcessorSpec&) { return false; }
-    virtual int CallProcessSideAllocSelf() { return -25; }
+    virtual int CallProcessSideAllocSelf() { return eNotImplemented; }
     virtual int SetProcessActiveSelf(bool) { return 0; }
     virtual void SetBypassCoefsSelf() {}
     virtual KTBuffers* SetNoiseRatioSelf(bool) { return nullptr; }

@@ -213,7 +213,7 @@ void cALGORITHM::UpdateMeterDisplay(size_t id, KCParamExtensionMeter* meter) {
         const auto* withClip = dynamic_cast<const KCParamExtensionMeterWithClip*>(meter);
         param.SetCurrentImageIndexes(withClip && withClip->GetClip(), -1);
     }
-    param.ToUpdate = 3;
+    param.ToUpdate = kRefreshDisplay;
     meter->SetNeedsUpdate(false);
 }
 

@@ -78,6 +78,7 @@ int cALGORITHM::ReadParametersXML(const CXMLElement& root, KTDisplayFunctions& d
                                   KTMouseDeltaFunctions& mouseDeltaFunctions, KTDrawClasses& drawClasses,
                                   KTExtensionClasses& extensionClasses) {
     CXMLElement list(root);
+    // Also when it comes from a plug-in: only our own list has been through the component's filter.
     FilterXMLTreeByAttrib(list, {"OS", "Win"});
     sCONTROL_PARAMXML reader(ResourceContainer(), displayFunctions, scaleFunctions, mouseDeltaFunctions,
                              drawClasses, extensionClasses);

@@ -122,7 +122,7 @@ KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
     const double now = param.dRealWorld[setup];
     const bool hasChanged = std::abs(now - before) >= kSameValue;
     if (!hasChanged && !isAlwaysRequired) {
-        param.ToUpdate = 3;
+        param.ToUpdate = kRefreshDisplay;
         return nullptr;
     }
 
@@ -205,7 +205,7 @@ void cALGORITHM::SetRealWorldAndUpdateAndNotifyAutomation(size_t id, double real
 }
 
 void cALGORITHM::RefreshAllParams() {
-    for (sCONTROL_PARAM& param : m_Params) param.ToUpdate = 3;
+    for (sCONTROL_PARAM& param : m_Params) param.ToUpdate = kRefreshDisplay;
 }
 
 void cALGORITHM::ScaleAllParams(EPluginSetup setup) {

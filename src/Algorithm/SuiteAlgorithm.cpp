@@ -102,7 +102,7 @@ void SuiteChildrenBaseAlg::SkinChangedToExpanded() {
 // Parameters
 
 KTBuffers* SuiteChildrenBaseAlg::UpdateParamSelf(size_t param) {
-    SetParamToUpdateFlag(param, 3);
+    SetParamToUpdateFlag(param, kRefreshDisplay);
     return nullptr;
 }
 

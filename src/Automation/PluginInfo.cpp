@@ -132,24 +132,23 @@ int GetPluginInfo_bool(PluginInstance& instance, uint32_t selector, bool& out, i
 }
 
 int GetPluginInfo_double(PluginInstance& instance, uint32_t selector, double& out, int64_t extra) {
-    static constexpr int kNoSuchParam = -18001;
     static constexpr KSInfo<double&> kInfos[] = {
         {"pnst", KELVO_ANSWER(1000)},
         {"prfs",
          [](cALGORITHM& alg, double& out, int64_t param) {
-             if (!alg.GetParam(size_t(param))) return kNoSuchParam;
+             if (!alg.GetParam(size_t(param))) return kOutOfRange;
              out = alg.StateToRealWorld(size_t(param), out);
              return int(eNoErr);
          }},
         {"psfr",
          [](cALGORITHM& alg, double& out, int64_t param) {
-             if (!alg.GetParam(size_t(param))) return kNoSuchParam;
+             if (!alg.GetParam(size_t(param))) return kOutOfRange;
              out = alg.RealWorldToState(size_t(param), out);
              return int(eNoErr);
          }},
         {"prwv",
          [](cALGORITHM& alg, double& out, int64_t param) {
-             if (!alg.GetParam(size_t(param))) return kNoSuchParam;
+             if (!alg.GetParam(size_t(param))) return kOutOfRange;
              out = alg.GetParamRealWorld(size_t(param));
              return int(eNoErr);
          }},

@@ -132,14 +132,6 @@ void HalveGeometry(pugi::xml_node root) {
     }
 }
 
-/// The resource owns its new object.
-template <class Object> int SetObject(RM::KCResData& data, std::unique_ptr<Object> object, const char* type) {
-    data.m_Ptr = object.release();
-    data.m_Size = 1;
-    data.m_ObjectTypeName = type;
-    return 0;
-}
-
 constexpr const char* kElement = "CXMLElement";
 
 /// A copy of the document without what belongs to others.
@@ -176,7 +168,8 @@ public:
     int ObjectToData(RM::KCResData& data) override {
         auto copy = std::make_unique<CXMLElement>(*static_cast<const CXMLElement*>(data.m_Ptr));
         m_Filter.Apply(*copy);
-        return SetObject(data, std::move(copy), kElement);
+        data.SetObject(copy.release(), kElement);
+        return 0;
     }
 
 private:
@@ -189,7 +182,8 @@ public:
         : KCResConvertPugiXML("XMLP"), m_Filter(info) {}
 
     int ObjectToData(RM::KCResData& data) override {
-        return SetObject(data, FilteredCopy(data, m_Filter), "pugi::xml_document");
+        data.SetObject(FilteredCopy(data, m_Filter).release(), "pugi::xml_document");
+        return 0;
     }
 
 private:
@@ -213,7 +207,8 @@ public:
         templatizer.write_to_mem_obj(text);
         auto root = std::make_unique<CXMLElement>();
         if (const int error = XML::CXMLTreeBuilder(*root).BuildFromKCStMemObj(text)) return error;
-        return SetObject(data, std::move(root), kElement);
+        data.SetObject(root.release(), kElement);
+        return 0;
     }
 
     /// The shared resource holds a document, the component's own an element tree.

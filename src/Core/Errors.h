@@ -204,6 +204,9 @@ KELVO_API int ConvertErrorWIN(uint32_t systemError);
 /// The code for the platform call that has just failed; never 0.
 KELVO_API int LastSystemError();
 
+/// The number of no parameter, or a graph without points. Unlike the codes above it has no text.
+inline constexpr int kOutOfRange = -18001;
+
 /// For objects that can be constructed and yet be unusable: holds the reason, and the owner asks before use.
 class KELVO_API KUValidatable {
 public:

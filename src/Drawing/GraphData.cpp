@@ -120,7 +120,7 @@ int KCGraphData<T>::GetGraphDataAsGraphicStream(kvGS::KCGraphicStreamBinaryWrite
                     shortPoints ? kvGS::ePoint2D : kvGS::eFloatPoint2D);
         return 0;
     } else {
-        return kNoGraphPoints;
+        return kOutOfRange;
     }
 }
 

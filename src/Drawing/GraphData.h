@@ -66,14 +66,12 @@ public:
     virtual KCRGBAColor GetColor();
     /// The y of the first point at or behind x; the middle, 500, behind the last one.
     virtual double GetAmpOfFreq(double x);
-    /// Writes the bare points for readers outside; kNoGraphPoints when the elements are no points.
+    /// Writes the bare points for readers outside; kOutOfRange when the elements are no points.
     virtual int GetGraphDataAsGraphicStream(kvGS::KCGraphicStreamBinaryWriter& writer);
     virtual void FinishCreateSelf();
 
     void FinishCreate() { FinishCreateSelf(); }
     kvGS::KCGSArrays& GetGSArrays() { return m_Arrays; }
-
-    static constexpr int kNoGraphPoints = -18001;
 
 protected:
     // Pieces of a description, for items that don't read all of it.

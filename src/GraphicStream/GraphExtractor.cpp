@@ -16,7 +16,7 @@ int KCGSGraphExtractor::MetaData(SGSData& record) {
 
 int KCGSGraphExtractor::DrawVertices(SGSDrawVertices& record) {
     SGSData* points = GetLatestDataOfPurpose(ePoint2D);
-    if (!points) return kNoPoints;
+    if (!points) return kOutOfRange;
     m_Graphs.push_back({record, points, m_ParamID});
     return eNoErr;
 }

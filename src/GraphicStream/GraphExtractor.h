@@ -37,8 +37,6 @@ public:
     int ClipRect(SGSClipRect&) override { return 0; }
     int ClipMultipleRects(SGSClipMultipleRects&) override { return 0; }
 
-    static constexpr int kNoPoints = -18001;
-
 private:
     std::vector<GraphInfo>& m_Graphs;
     uint64_t m_ParamID = GraphInfo::kNoParam;

@@ -39,6 +39,10 @@ enum EParamFlag : unsigned {
 /// Writes the text that shows a state and its real-world value.
 using KTDisplayFunc = std::function<void(double state, double realWorld, KCFixedStringBase& text)>;
 
+/// The mark of a parameter whose display has to follow: each change sets it, and `DoIdle(kRefreshDisplay)`
+/// does it.
+inline constexpr short kRefreshDisplay = 3;
+
 /// What resetting a parameter brings back.
 struct KSParamValues {
     int bDisabled[2] = {}; // 0 enabled, 1 disabled
@@ -49,7 +53,7 @@ struct KSParamValues {
     EParamType m_Type = eParamTypeNotSet;
     TBitVector<unsigned int> m_Flags;
     sSCALE_INFO m_Scale;
-    int ToUpdate = 0; // how urgent the display's refresh is; 3 after each change
+    int ToUpdate = 0; // how urgent the display's refresh is, up to kRefreshDisplay
     KTScaleFunc ScaleFunc = nullptr, InverseScaleFunc = nullptr; // both or none
     int m_nStatesNum = 1001;
     double m_dStateStep = 1;
@@ -125,7 +129,7 @@ public:
     void SetRealWorldInitialValue(double realWorld);
     void SetRealWorldResetValue(double realWorld);
     void CopySetup(EPluginSetup from, EPluginSetup to);
-    void UpdateParamDisplay() { ToUpdate = 3; }
+    void UpdateParamDisplay() { ToUpdate = kRefreshDisplay; }
 
     void GetLabelString(KCFixedStringBase& text) const { text = mLabelString; }
     void GetUnitsString(KCFixedStringBase& text) const { text = mUnitsString; }

@@ -112,7 +112,7 @@ void KCParamExtensionDynamicMarkers::SetRefcon(const KCParamRegistrationData* re
 }
 
 void KCParamExtensionDynamicMarkers::MarkForUpdate() const {
-    if (m_Algorithm) m_Algorithm->SetParamToUpdateFlag(m_ParamID, 3);
+    if (m_Algorithm) m_Algorithm->SetParamToUpdateFlag(m_ParamID, kRefreshDisplay);
 }
 
 KCDynamicVertexData* KCParamExtensionDynamicMarkers::GetVertex(size_t index) const {

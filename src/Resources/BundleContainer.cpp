@@ -123,7 +123,9 @@ bool KCResContainer_Bundle::IsInside(const KCResKey& key) const {
 }
 
 bool KCResContainer_Bundle::GetTypeZipPath(const KCFixedString<31>& type, FM::KCStPath& archive) const {
+    // Names of more than 15 characters are cut, so types of more than 11 have no archive: bundles rely on it.
     const KCFixedString<15> name(type, kZip);
+    // A listing looks in the opposite order. Bundles with both archives exist, and are read like this.
     for (const char* folder : {"..", "."}) {
         archive = FM::KCStPath(FM::KCStPath(m_ResourcesPath, folder), name.c_str());
         if (archive.IsExist() && m_BundlePath.IsPathContained(archive)) return true;

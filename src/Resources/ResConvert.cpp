@@ -31,12 +31,6 @@ const std::shared_ptr<KCResConvertObj>& GetPugiXMLConverter() {
 
 namespace {
 
-void SetObject(RM::KCResData& data, void* object, const char* typeName) {
-    data.m_Ptr = object;
-    data.m_Size = 1;
-    data.m_ObjectTypeName = typeName;
-}
-
 int Released(RM::KCResData& data) {
     data.m_Ptr = nullptr;
     data.m_Size = 0;
@@ -51,7 +45,7 @@ constexpr const char* kDocument = "pugi::xml_document";
 } // namespace
 
 int KCDefaultResConvert::DataToObject(RM::KCResData& data) {
-    SetObject(data, data.m_Bytes.GetPtr(), kBytes);
+    data.SetObject(data.m_Bytes.GetPtr(), kBytes);
     data.m_Size = data.m_Bytes.GetPtrSize();
     return 0;
 }
@@ -71,7 +65,7 @@ int KCResConvertCXMLElement::DataToObject(RM::KCResData& data) {
     auto element = std::make_unique<XML::CXMLElement>();
     const int error = XML::CXMLTreeBuilder(*element).BuildFromKCStMemObj(data.m_Bytes);
     data.m_Bytes.DisposePtr();
-    if (error == 0) SetObject(data, element.release(), kElement);
+    if (error == 0) data.SetObject(element.release(), kElement);
     return error;
 }
 
@@ -94,7 +88,7 @@ int KCResConvertPugiXML::DataToObject(RM::KCResData& data) {
     // Not in place: writing the document replaces the bytes.
     const int error = PugiXML::KCPugiXMLBuilder(*document).BuildFromConstKCStMemObj(data.m_Bytes);
     data.m_Bytes.DisposePtr();
-    if (error == 0) SetObject(data, document.release(), kDocument);
+    if (error == 0) data.SetObject(document.release(), kDocument);
     return error;
 }
 

@@ -50,6 +50,12 @@ public:
 
     void* ptr() const { return m_Ptr; }
     uint64_t size() const { return m_Size; }
+    /// A single object; the converter releases it.
+    void SetObject(void* object, const char* typeName) {
+        m_Ptr = object;
+        m_Size = 1;
+        m_ObjectTypeName = typeName;
+    }
 
     Utils::KCStMemObj m_Bytes; ///< as stored
     void* m_Ptr = nullptr;     ///< the object; the converter releases it

@@ -82,7 +82,7 @@ void AddDescription(KCEditorMenu& menu, KCGUIControl& control, cALGORITHM* alg, 
 
 void DumpStreams(CStandardGUI_X& gui, cALGORITHM& alg) {
     kvGS::KCGraphicStreamBinaryWriter writer(0);
-    alg.DoIdle(3);
+    alg.DoIdle(kRefreshDisplay);
     const auto draw = [&](bool withRemarks, const char* suffix, std::initializer_list<const char*> kinds) {
         writer.ClearStream();
         writer.ActivateRemarks(withRemarks);
