@@ -45,8 +45,8 @@ int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStP
     }
     writer.CloseFrame(kvGS::eEndStream);
 
-    const FM::KCStPath picture(folder, "Curve.svg");
-    const int error = SavePicture(writer, container, picture);
+    const FM::KCStPath picture(folder, "Curve.png");
+    const int error = SavePicture(writer, picture);
     if (!error) std::printf("\nIts curve is drawn in %s\n", picture.GetNativePathString().c_str());
     return error;
 }

@@ -1,4 +1,4 @@
-// Finds a plug-in, loads it and shows it living, without a screen. Shows.h has what there is to see.
+// Finds a plug-in, loads it and shows it living. Shows.h has what there is to see.
 
 #include "Shows.h"
 
@@ -36,7 +36,7 @@ int Show(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container, 
     if (!error) error = ShowCurve(plugin, container, folder);
     if (!error) error = ShowPresets(plugin, folder);
     ShowUndo(plugin);
-    return error;
+    return error ? error : ShowDesktop(plugin, code, container);
 }
 
 } // namespace

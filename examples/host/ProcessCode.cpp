@@ -30,7 +30,8 @@ int ProcessCode::Call(int operation, int64_t refcon, void* a, void* b, void* c) 
         }
         return 0;
     case eHostGetDSPType: *static_cast<KCFourCC*>(c) = "    "; return 0;
-    default: return -1; // the library's own number formats are ours too
+    case eHostTextBox: return 0; // it may open: the user has a keyboard
+    default: return -1;          // the library's own number formats are ours too
     }
 }
 

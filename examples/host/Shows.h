@@ -20,8 +20,13 @@ int ShowWindow(cALGORITHM& plugin, KTResContainerType*& container, const FM::KCS
 int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStPath& folder);
 int ShowPresets(cALGORITHM& plugin, const FM::KCStPath& folder);
 void ShowUndo(cALGORITHM& plugin);
+/// The plug-in's window on the display, for a person, until nobody opens it again. Without a display:
+/// nothing.
+int ShowDesktop(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container);
 
 // For several of them
 
 void Turn(cALGORITHM& plugin, const char* param, double realWorld);
 void ShowGains(cALGORITHM& plugin, const char* when);
+/// How loud a sine comes out. Plays to a copy of the process code, so that no meter moves.
+void ShowLevel(cALGORITHM& plugin, ProcessCode code, double frequency);

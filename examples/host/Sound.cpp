@@ -1,17 +1,23 @@
 #include "Shows.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <numbers>
 
 namespace {
 
-/// A second of a sine, loud enough to read the meter.
-void Play(ProcessCode& code, cALGORITHM& plugin, double frequency) {
-    std::vector<float> samples(size_t(plugin.GetSampleRate()));
+/// A second of a sine at -12 dB.
+std::vector<float> Sine(double frequency, double sampleRate) {
+    std::vector<float> samples(static_cast<size_t>(sampleRate));
     for (size_t i = 0; i < samples.size(); ++i)
-        samples[i] =
-            0.25f * float(std::sin(2 * std::numbers::pi * frequency * double(i) / double(samples.size())));
+        samples[i] = 0.25f * float(std::sin(2 * std::numbers::pi * frequency * double(i) / sampleRate));
+    return samples;
+}
+
+/// The plug-in's meter reads it.
+void Play(ProcessCode& code, cALGORITHM& plugin, double frequency) {
+    std::vector<float> samples = Sine(frequency, plugin.GetSampleRate());
     code.Run(samples);
     plugin.GetMeterManager().ReadFromDSP();
     plugin.DoIdle(kRefreshDisplay);
@@ -46,4 +52,11 @@ void ShowSound(cALGORITHM& plugin, ProcessCode& code) {
     Turn(plugin, "Low Gain", -9);
     Turn(plugin, "High Gain", 3);
     code.onBuffer = nullptr;
+}
+
+void ShowLevel(cALGORITHM& plugin, ProcessCode code, double frequency) {
+    std::vector<float> samples = Sine(frequency, plugin.GetSampleRate());
+    code.Run(samples);
+    const float peak = *std::max_element(samples.begin() + ptrdiff_t(samples.size() / 2), samples.end());
+    std::printf("  %.0f Hz at -12 dB comes out at %.1f dB\n", frequency, 20 * std::log10(peak));
 }

@@ -76,9 +76,11 @@ void press(int code, bool down, bool extended = false, char32_t character = 0) {
     lock guard(desk().mutex);
     code &= 0xFF;
     desk().keys[code] = down;
-    if (auto q = typed_into())
-        put(*q,
-            {.what = event::key, .code = code, .down = down, .extended = extended, .character = character});
+    const event e{
+        .what = event::key, .code = code, .down = down, .extended = extended, .character = character};
+    if (auto q = typed_into()) return put(*q, e);
+    if (down) return;
+    for (auto& [thread, q] : desk().queues) put(*q, e); // none of them keeps the key down
 }
 
 /// Who gets the mouse now; when its thread takes the event, that is looked at again.

@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <chrono>
+#include <sys/eventfd.h>
+#include <unistd.h>
 
 namespace platform {
 
@@ -408,6 +410,11 @@ bool peek_message(message& m, bool remove, window* only, uint32_t first, uint32_
 bool run_pending(unsigned ms) {
     const auto until = clock::now() + milliseconds(ms);
     const int64_t start = now(); // without it, a slow tick would always find the next one due
+    {
+        lock guard(desk().mutex);
+        eventfd_t rings;
+        if (mine()->descriptor >= 0) eventfd_read(mine()->descriptor, &rings);
+    }
     for (message m;;) {
         {
             lock guard(desk().mutex);
@@ -422,6 +429,13 @@ bool run_pending(unsigned ms) {
         dispatch(m);
         if (ms && clock::now() >= until) return true;
     }
+}
+
+int message_descriptor() {
+    lock guard(desk().mutex);
+    queue& q = *mine();
+    if (q.descriptor < 0) q.descriptor = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    return q.descriptor;
 }
 
 int64_t dispatch(const message& m) {
@@ -447,7 +461,7 @@ int64_t default_processing(window* w, uint32_t number, uint64_t a, int64_t b) {
     case msg::activate:
         if (a & 0xFFFF) {
             window* focused = focus();
-            if (!focused || root(focused) != w) set_focus(w);
+            if (!focused || root(focused) != w) restore_focus(w);
         }
         break;
     case msg::paint: {
@@ -515,6 +529,16 @@ desktop& desk() {
 
 // Built before the library's start-up runs, so that it outlives the shut-down.
 [[maybe_unused]] static const desktop& built_early = desk();
+
+queue::~queue() {
+    if (descriptor >= 0) close(descriptor);
+}
+
+void queue::ring() {
+    ++news;
+    wake.notify_all();
+    if (descriptor >= 0) eventfd_write(descriptor, 1);
+}
 
 std::shared_ptr<queue> mine() {
     auto& queues = desk().queues;

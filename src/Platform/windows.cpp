@@ -730,6 +730,9 @@ void activate(window* w, bool by_click, bool away) {
     if (w && (!r || r->dying)) return;
     if (d.foreground == w && d.away == away) return;
     window* old = std::exchange(d.foreground, w);
+    if (record* left = d.find(old))
+        if (record* focused = d.find(left->thread->focus); focused && is_inside(focused, left))
+            left->last_focus = focused->handle;
     const bool application = std::exchange(d.away, away) != away;
     if (r) pile(*r, order::top);
     guard.unlock();
@@ -741,6 +744,11 @@ void activate(window* w, bool by_click, bool away) {
     // A window of the same thread takes the focus itself.
     if (old && thread_of(old) != thread_of(w)) run_there(old, leave_disabled);
     if (w) notify(w, msg::activate, by_click ? 2 : 1, number_of(old));
+}
+
+void restore_focus(window* w) {
+    window* last = with(w, [](record& r) { return std::exchange(r.last_focus, nullptr); });
+    set_focus(last && root(last) == w && is_visible(last) && is_enabled(last) ? last : w);
 }
 
 } // namespace inner

@@ -122,11 +122,16 @@ TEST(Input, KeyStateBelongsToTheMessageInHand) {
     set_key_hook(nullptr);
     EXPECT_EQ(Typed(w), U"r");
 
+    key(keys::alt, true);
+    run_pending();
+    EXPECT_TRUE(key_down(keys::alt));
     set_foreground(nullptr);
     w.messages.clear();
     type("elsewhere");
+    key(keys::alt, false);
     run_pending();
     EXPECT_EQ(w.Count(msg::key_down), 0);
+    EXPECT_FALSE(key_down(keys::alt)) << "released in another program";
     set_foreground(w);
 }
 

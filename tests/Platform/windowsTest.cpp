@@ -9,6 +9,7 @@
 #include <atomic>
 #include <chrono>
 #include <gmock/gmock.h>
+#include <poll.h>
 #include <thread>
 
 using namespace platform;
@@ -154,9 +155,8 @@ TEST(Windows, FocusFollowsActivation) {
     EXPECT_EQ(view.Count(msg::kill_focus), 1);
     EXPECT_EQ(a.messages.back().number, msg::activate_application);
     EXPECT_EQ(a.messages.back().a, 0u);
-    set_foreground(view);
-    EXPECT_EQ(focus(), a);
-    set_focus(view);
+    set_foreground(a);
+    EXPECT_EQ(focus(), view) << "it had the focus before";
     enable(a, false);
     EXPECT_EQ(focus(), nullptr);
     EXPECT_EQ(set_focus(view), nullptr);
@@ -234,6 +234,16 @@ TEST(Messages, TimersTickWhileTheThreadTakesMessages) {
     set_clock(nullptr);
     EXPECT_EQ(ticks, 3);
     EXPECT_FALSE(kill_timer(nullptr, id));
+}
+
+TEST(Messages, WakeAHostThatPolls) {
+    pollfd source{message_descriptor(), POLLIN, 0};
+    run_pending();
+    EXPECT_EQ(poll(&source, 1, 0), 0);
+    std::thread([thread = this_thread()] { post_thread(thread, msg::first_private); }).join();
+    EXPECT_EQ(poll(&source, 1, 0), 1);
+    run_pending();
+    EXPECT_EQ(poll(&source, 1, 0), 0);
 }
 
 TEST(Messages, PaintOnceForAllThatWasInvalid) {

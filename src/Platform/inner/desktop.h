@@ -49,6 +49,7 @@ struct record {
     std::vector<contact> fingers; // where each one went down; touch_primary: it may still become a tap
     contact last_tap;
     int64_t second_tap_until = INT64_MIN; // when a tap there makes a double click
+    window* last_focus = nullptr;         // of a top-level window: who gets it when the user comes back
 
     bool visible() const { return style & platform::style::visible; }
     bool disabled() const { return style & platform::style::disabled; }
@@ -107,10 +108,13 @@ struct queue {
     uint64_t extra = 0;
     dpi_mode awareness = dpi_mode::per_monitor_2;
 
-    void ring() {
-        ++news;
-        wake.notify_all();
-    }
+    int descriptor = -1; // message_descriptor
+
+    queue() = default;
+    queue(const queue&) = delete;
+    queue& operator=(const queue&) = delete;
+    ~queue();
+    void ring();
 };
 
 struct desktop {
@@ -166,5 +170,7 @@ void notify(window*, uint32_t number, uint64_t a, int64_t b);
 void run_there(window*, void (*task)(window*));
 /// Brings a top-level window to the front; null: nobody.
 void activate(window*, bool by_click = false, bool away = false);
+/// Gives the focus to whoever in this top-level window had it last.
+void restore_focus(window*);
 
 } // namespace platform::inner

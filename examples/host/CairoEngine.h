@@ -1,0 +1,58 @@
+#pragma once
+
+#include <GraphicStream/Engine.h>
+
+#include <cairo.h>
+
+#include <map>
+#include <string>
+
+/// Draws a graphics stream with cairo. One object draws any number of streams: it keeps images between them.
+class CairoEngine : public kvGS::KCGraphicStreamEngineBase {
+public:
+    /// Draws within the context's clip. The result is the walk's, or -1 when cairo gave up.
+    int Draw(cairo_t* context, char* stream);
+
+    int BeginStream(kvGS::SGSStream& record) override { return Begin(record.rect); }
+    int EndStream(kvGS::SGSCommandHeader&) override { return End(); }
+    int BeginFrame(kvGS::SGSFrame& record) override { return Begin(record.rect); }
+    int EndFrame(kvGS::SGSCommandHeader&) override { return End(); }
+    int RotateFrame(kvGS::SGSFrameRotate& record) override;
+    int DrawOldStyle(kvGS::SGSOldStyleDraw&) override { return 0; }
+    int DrawImage(kvGS::SGSDrawImage& record) override;
+    int DrawImageMultipleClips(kvGS::SGSDrawImageMultipleClips& record) override;
+    int DrawTheText(kvGS::SGSDrawText& record) override;
+    int DrawOval(kvGS::SGSDrawOval& record) override;
+    int DrawVertices(kvGS::SGSDrawVertices& record) override;
+    int ClipVertices(kvGS::SGSDrawVertices& record) override;
+    int ClipRect(kvGS::SGSClipRect& record) override;
+    int ClipMultipleRects(kvGS::SGSClipMultipleRects& record) override;
+    kvGS::KCStResContainerGraphicStream* NewResContainerData(FM::KCStPath& path) override;
+    void CloseRedundantResContainers() override {} // the next stream may want them again
+
+private:
+    struct Vertex {
+        double x, y;
+        bool operator==(const Vertex&) const = default;
+    };
+
+    int Begin(const kvGS::SGSRect& rect);
+    int End();
+    void Image(int id, const kvGS::SGSRect& place);
+    void ReadVertices(const kvGS::SGSDrawVertices& record);
+    bool HasOneColor() const;
+    void SetColor(const kvGS::SGSRGBAColor& color) const;
+    void SetStyle(const kvGS::SGSDrawVertices& record) const;
+    void AddPolygon() const;
+    template <class Visit> void EachTriangle(int method, Visit visit) const;
+    void AddStrip() const;
+    void ShadeTriangles(int method);
+    void AddRects();
+    void Clip();
+    void SetFont(const kvGS::SGSFont& font);
+
+    std::map<std::pair<std::string, int>, double> m_EmSizes; ///< for a line height of 1
+    cairo_t* m_Cairo = nullptr;
+    std::vector<Vertex> m_Points;             ///< in pixels of the frame
+    std::vector<kvGS::SGSRGBAColor> m_Colors; ///< one for all, or one for each point
+};

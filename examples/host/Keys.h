@@ -1,0 +1,30 @@
+#pragma once
+
+#include <X11/Xlib.h>
+
+#include <map>
+
+/// Hands the keys of an X window to the desktop in which the plug-in lives, in any keyboard layout.
+class Keys {
+public:
+    Keys(Display* display, Window window);
+    ~Keys();
+    Keys(const Keys&) = delete;
+    Keys& operator=(const Keys&) = delete;
+
+    void Handle(XKeyEvent& event);
+    /// Without the focus, releases go to other windows: what is held counts as released.
+    void SetFocus(bool has);
+
+private:
+    struct Key {
+        int code; ///< platform::keys
+        bool extended;
+    };
+    Key Find(XKeyEvent& event) const;
+
+    Display* m_Display;
+    XIM m_Method;
+    XIC m_Context = nullptr;
+    std::map<unsigned, Key> m_Held; ///< by X key code
+};

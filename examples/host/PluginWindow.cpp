@@ -1,0 +1,54 @@
+#include "PluginWindow.h"
+
+#include "GUIEvents.h"
+
+#include <Resources/ResKey.h>
+
+#include <cmath>
+
+using namespace PluginViewManager;
+
+PluginWindow::PluginWindow(cALGORITHM& plugin, KTResContainerType*& container) : m_Plugin(plugin) {
+    KCResKey description("GUIXML", 1000);
+    if (plugin.CreateGuiAndAddToMap(container, description, "Primary") == 0)
+        m_GUI = plugin.GetGUIPtr("Primary");
+}
+
+PluginWindow::~PluginWindow() {
+    if (m_GUI) m_GUI->DeactivateWindow();
+    DisposePluginView(m_View);
+    m_Plugin.DisposeGuiAndRemoveFromMap("Primary");
+}
+
+int PluginWindow::Open(platform::window* parent) {
+    if (!m_GUI) return eInstanciationFailed;
+    const platform::extent size = GetSize();
+    KCPluginViewCreateOptions options;
+    options.parent = parent;
+    options.size = {short(size.width), short(size.height)};
+    options.eventHandler = HandleEvent;
+    options.userData = this;
+    const int error = CreatePluginView(options, m_View);
+    if (!error) m_GUI->ActivateWindow(m_View);
+    return error;
+}
+
+platform::window* PluginWindow::GetNative() const {
+    void* native = nullptr;
+    GetNativeView(m_View, native);
+    return static_cast<platform::window*>(native);
+}
+
+platform::extent PluginWindow::GetSize() const {
+    KURect<short> rect;
+    m_GUI->GetViewRect(rect);
+    const double scale = m_GUI->GetGuiScalingFactor();
+    return {int(std::lround(rect.Width() * scale)), int(std::lround(rect.Height() * scale))};
+}
+
+bool PluginWindow::HandleEvent(void* view, KEEventTypes type, KCEventData* event, void* userData) {
+    auto& self = *static_cast<PluginWindow*>(userData);
+    if (type != eUpdate) return PassEventToGUI(view, type, event, self.m_GUI); // may close this window
+    if (self.onUpdate) self.onUpdate();
+    return true;
+}

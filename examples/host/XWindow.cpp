@@ -1,0 +1,320 @@
+#include "XWindow.h"
+
+#include <X11/Xutil.h>
+#include <X11/cursorfont.h>
+#include <cairo-xlib.h>
+#include <poll.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <stdexcept>
+#include <utility>
+
+using platform::mouse_kind;
+using platform::point;
+namespace msg = platform::msg;
+
+namespace {
+
+constexpr struct {
+    unsigned number, mask; ///< X's
+    platform::button button;
+} kButtons[] = {{Button1, Button1Mask, platform::button::left},
+                {Button2, Button2Mask, platform::button::middle},
+                {Button3, Button3Mask, platform::button::right}};
+
+} // namespace
+
+bool XWindow::IsThereADisplay() {
+    Display* const display = XOpenDisplay(nullptr);
+    return display && XCloseDisplay(display) == 0;
+}
+
+XWindow::XWindow(const char* title, platform::extent size) : m_Display(XOpenDisplay(nullptr)), m_Size(size) {
+    if (!m_Display) throw std::runtime_error("there is no X display");
+    // Without these three a lost display ends the process.
+    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+    XSetIOErrorHandler([](Display*) { return 0; });
+    XSetIOErrorExitHandler(
+        m_Display, [](Display*, void* self) { static_cast<XWindow*>(self)->m_Lost = true; }, this);
+    const int screen = DefaultScreen(m_Display);
+    platform::set_screens({{{0, 0, DisplayWidth(m_Display, screen), DisplayHeight(m_Display, screen)}, 96}});
+    OpenX(title);
+    SelectTouches();
+    m_Keys = std::make_unique<Keys>(m_Display, m_Window);
+    m_Front = cairo_xlib_surface_create(m_Display, m_Window, DefaultVisual(m_Display, screen), size.width,
+                                        size.height);
+    m_Picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, size.width, size.height);
+
+    platform::register_class({"Host Window", HandleMessage, false});
+    platform::window_options options{.class_name = "Host Window", .title = title};
+    options.style = platform::style::popup | platform::style::visible; // the X window has the frame
+    options.bounds = {0, 0, size.width, size.height};
+    m_Native = platform::create_window(options);
+    platform::set_word(m_Native, platform::field::user_data, reinterpret_cast<uint64_t>(this));
+    platform::set_timer(m_Native, 1, 16);
+    XMapRaised(m_Display, m_Window);
+}
+
+XWindow::~XWindow() {
+    platform::destroy_window(m_Native);
+    if (m_Lost) { // whatever speaks to a dead connection never returns
+        static_cast<void>(m_Keys.release());
+        return;
+    }
+    cairo_surface_destroy(m_Front);
+    cairo_surface_destroy(m_Picture);
+    m_Keys.reset();
+    XDestroyWindow(m_Display, m_Window);
+    XCloseDisplay(m_Display);
+}
+
+void XWindow::OpenX(const char* title) {
+    XSetWindowAttributes attributes{};
+    attributes.background_pixmap = None; // else the server clears before we draw, and it flickers
+    attributes.bit_gravity = NorthWestGravity;
+    attributes.event_mask = ExposureMask | StructureNotifyMask | FocusChangeMask | KeyPressMask |
+                            KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask |
+                            LeaveWindowMask;
+    m_Window = XCreateWindow(m_Display, DefaultRootWindow(m_Display), 0, 0, unsigned(m_Size.width),
+                             unsigned(m_Size.height), 0, CopyFromParent, InputOutput, CopyFromParent,
+                             CWBackPixmap | CWBitGravity | CWEventMask, &attributes);
+    XStoreName(m_Display, m_Window, title);
+    m_Close = XInternAtom(m_Display, "WM_DELETE_WINDOW", False);
+    XSetWMProtocols(m_Display, m_Window, &m_Close, 1);
+    const platform::extent size = std::exchange(m_Size, {});
+    Resize(size);
+}
+
+void XWindow::SelectTouches() {
+    int event = 0, error = 0, major = 2, minor = 2;
+    if (!XQueryExtension(m_Display, "XInputExtension", &m_TouchExtension, &event, &error) ||
+        XIQueryVersion(m_Display, &major, &minor) != Success)
+        return;
+    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
+    for (const int type : {XI_TouchBegin, XI_TouchUpdate, XI_TouchEnd}) XISetMask(bits, type);
+    XIEventMask mask{XIAllMasterDevices, sizeof bits, bits};
+    XISelectEvents(m_Display, m_Window, &mask, 1);
+}
+
+/// The plug-in decides on the size: the user can't drag the frame.
+void XWindow::Resize(platform::extent size) {
+    if (size == m_Size) return;
+    m_Size = size;
+    XSizeHints hints{};
+    hints.flags = PMinSize | PMaxSize;
+    hints.min_width = hints.max_width = size.width;
+    hints.min_height = hints.max_height = size.height;
+    XSetWMNormalHints(m_Display, m_Window, &hints);
+    if (!m_Picture) return; // it is being made
+    XResizeWindow(m_Display, m_Window, unsigned(size.width), unsigned(size.height));
+    cairo_xlib_surface_set_size(m_Front, size.width, size.height);
+    cairo_surface_destroy(m_Picture);
+    m_Picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, size.width, size.height);
+    FollowPlace();
+}
+
+int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64_t a, int64_t b) {
+    auto* const self = reinterpret_cast<XWindow*>(platform::word(window, platform::field::user_data));
+    if (self && number == msg::timer) {
+        self->FollowCursor();
+        if (self->onFrame) self->onFrame();
+        return 0;
+    }
+    if (self && number == msg::close) {
+        if (self->onClose) self->onClose();
+        if (!self->m_Lost) XUnmapWindow(self->m_Display, self->m_Window);
+    }
+    return platform::default_processing(window, number, a, b);
+}
+
+// ---- Events ----
+
+bool XWindow::Feed() {
+    FollowCursor();
+    if (m_Lost || !XPending(m_Display)) return false; // sends what we have drawn, too
+    XEvent event;
+    XNextEvent(m_Display, &event);
+    // Drawing may take longer than the mouse does to its next report.
+    for (XEvent next; event.type == MotionNotify && XEventsQueued(m_Display, QueuedAfterReading) > 0;
+         event = next) {
+        XPeekEvent(m_Display, &next);
+        if (next.type != MotionNotify) break;
+        XNextEvent(m_Display, &next);
+    }
+    if (!XFilterEvent(&event, None)) Handle(event);
+    return true;
+}
+
+void XWindow::Wait() {
+    pollfd sources[] = {{ConnectionNumber(m_Display), POLLIN, 0},
+                        {platform::message_descriptor(), POLLIN, 0}};
+    poll(sources, std::size(sources), 10);
+}
+
+void XWindow::Handle(XEvent& event) {
+    switch (event.type) {
+    case Expose: return Show(event.xexpose.x, event.xexpose.y, event.xexpose.width, event.xexpose.height);
+    case ConfigureNotify:
+    case ReparentNotify: return FollowPlace();
+    case MotionNotify: return Move(event.xmotion);
+    case LeaveNotify: return Leave(event.xcrossing);
+    case ButtonPress:
+    case ButtonRelease: return Press(event.xbutton);
+    case KeyPress:
+    case KeyRelease: return m_Keys->Handle(event.xkey);
+    case FocusIn:
+    case FocusOut: return Focus(event.xfocus);
+    case MappingNotify: XRefreshKeyboardMapping(&event.xmapping); return;
+    case ClientMessage:
+        if (Atom(event.xclient.data.l[0]) == m_Close) platform::post(m_Native, msg::close);
+        return;
+    case GenericEvent:
+        if (event.xcookie.extension != m_TouchExtension || !XGetEventData(m_Display, &event.xcookie)) return;
+        Touch(*static_cast<const XIDeviceEvent*>(event.xcookie.data));
+        XFreeEventData(m_Display, &event.xcookie);
+        return;
+    }
+}
+
+void XWindow::Move(const XMotionEvent& event) {
+    if (long(event.serial - m_FirstMotion) < 0) return;
+    const point at{event.x, event.y};
+    for (const auto& [number, mask, button] : kButtons) // a release that another program's menu has swallowed
+        if (!(event.state & mask) && platform::key_down(int(button), true))
+            platform::mouse(m_Native, mouse_kind::up, at, button);
+    platform::mouse(m_Native, mouse_kind::move, at);
+    m_Pointer = platform::cursor_position();
+}
+
+/// The view under the mouse hears of it, not the window around it.
+void XWindow::Leave(const XCrossingEvent& event) {
+    platform::window* const left = platform::window_at(m_Pointer);
+    if (!left || event.mode != NotifyNormal) return;
+    point outside{event.x_root, event.y_root};
+    platform::to_client(left, outside);
+    platform::mouse(left, mouse_kind::move, outside);
+    m_Pointer = platform::cursor_position();
+}
+
+void XWindow::Press(const XButtonEvent& event) {
+    const point at{event.x, event.y};
+    if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
+        platform::mouse(m_Native, mouse_kind::move, at); // the wheel turns at the cursor
+        platform::wheel(m_Native, event.button == Button4 ? 1 : -1);
+    }
+    for (const auto& [number, mask, button] : kButtons) {
+        if (event.button != number) continue;
+        const XButtonEvent& last = m_LastPress;
+        const bool same =
+            last.button == event.button && std::abs(event.x - last.x) < 4 && std::abs(event.y - last.y) < 4;
+        auto kind = mouse_kind::up;
+        if (event.type == ButtonPress) {
+            const bool again = same && event.time - last.time < 400;
+            kind = again ? mouse_kind::double_click : mouse_kind::down;
+            m_LastPress = again ? XButtonEvent{} : event;
+        } else if (!same) {
+            m_LastPress = {}; // it was a drag
+        }
+        platform::mouse(m_Native, kind, at, button);
+    }
+    m_Pointer = platform::cursor_position();
+}
+
+void XWindow::ReleasePointer() {
+    XUngrabPointer(m_Display, CurrentTime);
+    XSync(m_Display, False);
+}
+
+/// X tells of one finger at a time; the view wants all of them.
+void XWindow::Touch(const XIDeviceEvent& event) {
+    using namespace platform;
+    const auto id = uint32_t(event.detail);
+    auto finger = std::ranges::find(m_Fingers, id, &contact::id);
+    if (finger == m_Fingers.end())
+        finger = m_Fingers.insert(finger, contact{.id = id, .flags = m_Fingers.empty() ? touch_primary : 0u});
+    for (contact& other : m_Fingers) other.flags = (other.flags & touch_primary) | touch_in_range;
+    finger->x = int32_t(event.root_x * 100);
+    finger->y = int32_t(event.root_y * 100);
+    if (event.evtype == XI_TouchEnd)
+        finger->flags = (finger->flags & touch_primary) | touch_up;
+    else
+        finger->flags |= event.evtype == XI_TouchBegin ? touch_down : touch_moved;
+    if (m_Fingers.size() == 1 && event.evtype == XI_TouchBegin)
+        m_Touched = window_at({int(event.root_x), int(event.root_y)});
+    touch(m_Touched, m_Fingers);
+    if (event.evtype == XI_TouchEnd) m_Fingers.erase(finger);
+}
+
+void XWindow::Focus(const XFocusChangeEvent& event) {
+    if (event.mode == NotifyGrab || event.mode == NotifyUngrab || event.detail == NotifyPointer) return;
+    const bool has = event.type == FocusIn;
+    m_Keys->SetFocus(has);
+    platform::set_foreground(has ? m_Native : nullptr);
+}
+
+// ---- The two windows and their cursor ----
+
+/// An event's own position counts from the window manager's frame, or from the screen.
+void XWindow::FollowPlace() {
+    int x = 0, y = 0;
+    Window child;
+    XTranslateCoordinates(m_Display, m_Window, DefaultRootWindow(m_Display), 0, 0, &x, &y, &child);
+    platform::place(m_Native, {x, y, x + m_Size.width, y + m_Size.height});
+}
+
+/// While a knob is dragged, the plug-in hides the cursor and puts it back when it comes near an edge.
+void XWindow::FollowCursor() {
+    if (m_Lost) return;
+    platform::cursor* const shape = platform::current_cursor();
+    const bool hidden = platform::cursor_count(0) < 0;
+    if (shape != m_Shape || hidden != m_Hidden) SetCursor(shape, hidden);
+    const point wanted = platform::cursor_position();
+    if (wanted == m_Pointer) return;
+    m_Pointer = wanted;
+    m_FirstMotion = NextRequest(m_Display);
+    XWarpPointer(m_Display, None, DefaultRootWindow(m_Display), 0, 0, 0, 0, wanted.x, wanted.y);
+    XSync(m_Display, False);
+}
+
+void XWindow::SetCursor(platform::cursor* shape, bool hidden) {
+    m_Shape = shape;
+    m_Hidden = hidden;
+    Cursor cursor;
+    if (hidden) {
+        const char empty[1] = {};
+        const Pixmap none = XCreateBitmapFromData(m_Display, m_Window, empty, 1, 1);
+        XColor black{};
+        cursor = XCreatePixmapCursor(m_Display, none, none, &black, &black, 0, 0);
+        XFreePixmap(m_Display, none);
+    } else {
+        const auto kind = platform::shape_of(shape);
+        cursor = XCreateFontCursor(
+            m_Display, kind == platform::cursor_shape::west_east             ? XC_sb_h_double_arrow
+                       : kind == platform::cursor_shape::north_south         ? XC_sb_v_double_arrow
+                       : kind == platform::cursor_shape::northwest_southeast ? XC_bottom_right_corner
+                                                                             : XC_left_ptr);
+    }
+    XDefineCursor(m_Display, m_Window, cursor);
+    XFreeCursor(m_Display, cursor); // the window keeps it
+}
+
+// ---- The picture ----
+
+void XWindow::Paint(const std::function<void(cairo_t*)>& draw) {
+    if (m_Lost) return;
+    cairo_t* const context = cairo_create(m_Picture);
+    draw(context);
+    cairo_destroy(context);
+    Show(0, 0, m_Size.width, m_Size.height);
+}
+
+void XWindow::Show(int x, int y, int width, int height) {
+    cairo_t* const context = cairo_create(m_Front);
+    cairo_set_source_surface(context, m_Picture, 0, 0);
+    cairo_set_operator(context, CAIRO_OPERATOR_SOURCE);
+    cairo_rectangle(context, x, y, width, height);
+    cairo_fill(context);
+    cairo_destroy(context);
+    cairo_surface_flush(m_Front);
+}

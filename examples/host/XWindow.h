@@ -1,0 +1,82 @@
+#pragma once
+
+#include "Keys.h"
+
+#include <Platform/input.h>
+
+#include <X11/extensions/XInput2.h>
+#include <cairo.h>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+/// A window on the X display, and one of the desktop in which the plug-in lives, always at the same place:
+/// the plug-in's view goes into that one. What the user does here reaches the view, and the cursor does what
+/// the view wants.
+///
+/// It keeps a picture of what was drawn, so a pass has to draw only what changed.
+class XWindow {
+public:
+    static bool IsThereADisplay();
+    /// Throws a std::runtime_error without one.
+    XWindow(const char* title, platform::extent size);
+    ~XWindow();
+    XWindow(const XWindow&) = delete;
+    XWindow& operator=(const XWindow&) = delete;
+
+    /// The parent for views.
+    platform::window* GetNative() const { return m_Native; }
+    /// Neither the user nor the display has closed it.
+    bool IsOpen() const { return !m_Lost && platform::is_window(m_Native); }
+    platform::extent GetSize() const { return m_Size; }
+    void Resize(platform::extent size);
+
+    /// Hands on one event. False: none waits.
+    bool Feed();
+    /// Returns when the user or another thread wants something, after 10 ms at most.
+    void Wait();
+    /// Before another program opens a menu: a pressed button holds the pointer.
+    void ReleasePointer();
+
+    void Paint(const std::function<void(cairo_t*)>& draw);
+
+    /// 60 times a second, also while a menu or a text box is open.
+    std::function<void()> onFrame;
+    /// The user closes it. Afterwards the views in it are gone.
+    std::function<void()> onClose;
+
+private:
+    static int64_t HandleMessage(platform::window* window, uint32_t number, uint64_t a, int64_t b);
+    void OpenX(const char* title);
+    void SelectTouches();
+    void Handle(XEvent& event);
+    void Move(const XMotionEvent& event);
+    void Leave(const XCrossingEvent& event);
+    void Press(const XButtonEvent& event);
+    void Touch(const XIDeviceEvent& event);
+    void Focus(const XFocusChangeEvent& event);
+    void FollowPlace();
+    void FollowCursor();
+    void SetCursor(platform::cursor* shape, bool hidden);
+    void Show(int x, int y, int width, int height);
+
+    Display* m_Display;
+    Window m_Window = 0;
+    Atom m_Close = 0;
+    platform::window* m_Native = nullptr;
+    std::unique_ptr<Keys> m_Keys;
+    cairo_surface_t *m_Front = nullptr, *m_Picture = nullptr;
+    platform::extent m_Size;
+    bool m_Lost = false; ///< with its display
+
+    platform::point m_Pointer;       ///< where the plug-in's desktop has it because of us
+    unsigned long m_FirstMotion = 0; ///< motions with a lower serial are from before we moved the pointer
+    platform::cursor* m_Shape = nullptr;
+    bool m_Hidden = false;
+    XButtonEvent m_LastPress{};
+
+    int m_TouchExtension = -1;
+    std::vector<platform::contact> m_Fingers;
+    platform::window* m_Touched = nullptr; ///< by the first finger: it gets all of them
+};

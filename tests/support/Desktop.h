@@ -1,0 +1,24 @@
+#pragma once
+
+#include "support/Program.h"
+#include "support/ScopedEnvironment.h"
+
+#include <cstdlib>
+#include <optional>
+#include <string>
+
+/// A display of its own with a window manager. While it lives, programs that the test starts open their
+/// windows there, and xdotool plays the person.
+class Desktop {
+public:
+    /// For example Do("key Return"). Returns when the display has it.
+    void Do(const std::string& actions) const {
+        EXPECT_EQ(std::system(("xdotool " + actions + " >/dev/null").c_str()), 0) << actions;
+    }
+
+private:
+    Program m_Server{{"Xvfb", "-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp"}};
+    ScopedEnvironment m_Display{"DISPLAY", (":" + m_Server.Expect("")).c_str()};
+    Program m_Manager{{"openbox", "--startup", "echo ready"}};
+    std::string m_Ready = m_Manager.Expect("ready");
+};
