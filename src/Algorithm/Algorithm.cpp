@@ -194,4 +194,5 @@ void cALGORITHM::Dispose() {
     m_VecLibSetup.Dispose();
     m_NativeProcessFunc.reset();
     ReleaseAllLoadedResources();
+    SetRedisReporter(nullptr);
 }

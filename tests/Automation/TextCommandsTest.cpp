@@ -157,6 +157,7 @@ TEST_F(RemoteCommands, DeliverTheirResults) {
 }
 
 TEST_F(RemoteCommands, ArriveOnTheInstancesChannelWhileOthersWork) {
+    plugin.SetExecCallBack([](int, int64_t, void*, void*, void*) { return -1; }, 0); // called by two threads
     Run("{command: start-listening-to-redis-commands}");
     const std::string channel = reporter->instance_name();
     const auto send = [&](const char* message) { observer.publish_now(channel, message); };

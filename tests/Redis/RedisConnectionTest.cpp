@@ -42,20 +42,32 @@ struct Listener {
         arrived.wait(lock, [&] { return messages.size() >= count; });
     }
 
+    std::vector<std::string> Heard() {
+        std::lock_guard lock(mutex);
+        return messages;
+    }
+
     std::mutex mutex;
     std::condition_variable arrived;
     std::vector<std::string> messages;
     std::function<void()> onMessage;
 };
 
-/// Until the server says that so many listen to the channel.
-void AwaitListeners(Connection& connection, const std::string& channel, int count) {
-    const std::string script =
-        "return redis.call('SET','listeners',redis.call('PUBSUB','NUMSUB',KEYS[1])[2])";
+std::string CountListeners(Connection& connection, const std::string& channel) {
+    kvThread::sleep_milliseconds(1);
+    connection.run_lua_1_params(
+        "return redis.call('SET','listeners',redis.call('PUBSUB','NUMSUB',KEYS[1])[2])", channel);
+    return connection.get_value("listeners");
+}
+void AwaitEnd(Connection& connection, const std::string& channel) {
+    while (CountListeners(connection, channel) != "0") {
+    }
+}
+/// The last subscription may still be ending.
+void Subscribe(KCRedisConnection& redis, Connection& other, const std::string& channel, Listener& listener) {
     do {
-        kvThread::sleep_milliseconds(1);
-        connection.run_lua_1_params(script, channel);
-    } while (connection.get_value("listeners") != std::to_string(count));
+        redis.subscribe(channel.c_str(), Listener::Hear, &listener);
+    } while (CountListeners(other, channel) != "1");
 }
 
 TEST(RedisConnection, EveryKindOfValueComesBack) {
@@ -172,29 +184,25 @@ TEST(RedisConnection, AServerThatHangsOrDiesCostsNobodyMuch) {
 
 TEST(RedisSubscription, MessagesArriveUntilItIsOver) {
     RedisServer server;
-    Connection redis(server), other(server);
     Listener listener;
-    const auto listen = [&](const char* channel) {
-        redis.subscribe(channel, Listener::Hear, &listener);
-        AwaitListeners(other, channel, 1);
-    };
-    listen("channel");
+    Connection redis(server), other(server);
+    Subscribe(redis, other, "channel", listener);
     other.publish_now("channel", "Quit");
     other.publish_now("channel", "second");
     listener.Await(2);
     other.publish_now("channel", "quit");
-    AwaitListeners(other, "channel", 0);
-    listen("channel"); // again
+    AwaitEnd(other, "channel");
+    Subscribe(redis, other, "channel", listener);
     other.publish_now("channel", "enough");
-    AwaitListeners(other, "channel", 0);
-    EXPECT_THAT(listener.messages, ElementsAre("Quit", "second", "enough"));
+    AwaitEnd(other, "channel");
+    EXPECT_THAT(listener.Heard(), ElementsAre("Quit", "second", "enough"));
 
     listener.onMessage = [&] { redis.unsubscribe(); }; // from its own thread: it can't wait for itself
-    listen("channel");
+    Subscribe(redis, other, "channel", listener);
     other.publish_now("channel", "last");
-    AwaitListeners(other, "channel", 0);
+    AwaitEnd(other, "channel");
     other.publish_now("channel", "nobody hears it");
-    EXPECT_EQ(listener.messages.back(), "last");
+    EXPECT_EQ(listener.Heard().back(), "last");
 }
 
 TEST(RedisSubscription, EndsWheneverItIsTold) {
@@ -203,8 +211,7 @@ TEST(RedisSubscription, EndsWheneverItIsTold) {
     const std::string longName(300, 'x');
     {
         Connection redis(server), other(server);
-        redis.subscribe(longName.c_str(), Listener::Hear, &listener);
-        AwaitListeners(other, longName, 1);
+        Subscribe(redis, other, longName, listener);
         kvThread::sleep_milliseconds(2500); // the server closes idle connections, but never a listener's
         EXPECT_LT(SecondsOf([&] { redis.unsubscribe(); }), 2);
     }
@@ -217,7 +224,7 @@ TEST(RedisSubscription, EndsWheneverItIsTold) {
     redis.subscribe("channel", Listener::Hear, &listener);
     server.Kill();
     EXPECT_LT(SecondsOf([&] { redis.unsubscribe(); }), 2);
-    EXPECT_TRUE(listener.messages.empty());
+    EXPECT_TRUE(listener.Heard().empty());
 }
 
 } // namespace

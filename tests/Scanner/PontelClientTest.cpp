@@ -4,6 +4,7 @@
 #include "support/LocalServer.h"
 
 #include <gtest/gtest.h>
+#include <atomic>
 #include <nlohmann/json.hpp>
 
 using namespace Pontel;
@@ -55,7 +56,7 @@ TEST(PontelClient, AsksAndIsAnswered) {
 
 TEST(PontelClient, LateRepliesReachNobody) {
     std::string late;
-    size_t count = 0;
+    std::atomic<size_t> count = 0; // each connection has a thread
     LocalServer server(WithPings([&](const std::string& request) -> std::vector<std::string> {
         const json asked = json::parse(request);
         if (!asked.contains("request_id"))
