@@ -4,6 +4,7 @@
 
 #include <Algorithm/PublicAlg.h>
 #include <Core/Bundle.h>
+#include <Redis/PluginRedisReporter.h>
 #include <Resources/ResourceManager.h>
 
 #include <cstdio>
@@ -36,6 +37,8 @@ int Show(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container, 
     if (!error) error = ShowCurve(plugin, container, folder);
     if (!error) error = ShowPresets(plugin, folder);
     ShowUndo(plugin);
+    ShowAutomation(plugin);
+    ShowRemote(plugin, code);
     return error ? error : ShowDesktop(plugin, code, container);
 }
 
@@ -69,8 +72,11 @@ int main(int argc, char** argv) {
     info.pluginFilePath = path;
     info.componentType = "ofPI";
     info.componentSubType = "EQ3M";
+    info.shortName = "Equaliser";
     ProcessCode code;
     std::unique_ptr<cALGORITHM> plugin(create(info, container));
+    KCPluginRedisReporter reporter(info, plugin.get()); // connects when there is a server
+    plugin->SetRedisReporter(&reporter);
     error = Start(*plugin, code);
     if (!error) error = Show(*plugin, code, container, folder);
     plugin->Dispose();

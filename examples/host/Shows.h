@@ -20,12 +20,16 @@ int ShowWindow(cALGORITHM& plugin, KTResContainerType*& container, const FM::KCS
 int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStPath& folder);
 int ShowPresets(cALGORITHM& plugin, const FM::KCStPath& folder);
 void ShowUndo(cALGORITHM& plugin);
+void ShowAutomation(cALGORITHM& plugin);
+/// Nothing without a Redis server; `./demo` starts one, and sends the command.
+void ShowRemote(cALGORITHM& plugin, ProcessCode& code);
 /// The plug-in's window on the display, for a person, until nobody opens it again. Without a display:
 /// nothing.
 int ShowDesktop(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container);
 
 // For several of them
 
+void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer);
 void Turn(cALGORITHM& plugin, const char* param, double realWorld);
 void ShowGains(cALGORITHM& plugin, const char* when);
 /// How loud a sine comes out. Plays to a copy of the process code, so that no meter moves.

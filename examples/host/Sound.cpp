@@ -31,6 +31,8 @@ void Bypass(cALGORITHM& plugin, bool bypass) {
     plugin.UpdateDSPCoefs(true);
 }
 
+} // namespace
+
 void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer) {
     if (buffer.m_MemorySpace != ProcessMemory::eCoefficients) return;
     std::printf("  coefficients %d to %d:", buffer.m_Offset, buffer.m_Offset + buffer.m_Size - 1);
@@ -38,8 +40,6 @@ void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer) {
         std::printf(" %.4f", reinterpret_cast<const float*>(buffer.m_Data)[i]);
     std::puts("");
 }
-
-} // namespace
 
 void ShowSound(cALGORITHM& plugin, ProcessCode& code) {
     std::puts("\nPlaying");
