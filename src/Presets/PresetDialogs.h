@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Algorithm/PluginBrowsersRegisterManager.h"
 #include "Algorithm/PublicAlg.h"
 #include "Files/Path.h"
 
@@ -13,14 +14,15 @@ struct window;
 /// after that code nothing of the instance is touched.
 namespace kvKelvoV13_1_0_186::Preset {
 
-/// The window that an instance has before something that runs the thread's messages. One without a window
-/// counts as there.
+/// An instance, and the window that it has, before something that runs the thread's messages. One without a
+/// window counts as there.
 class KCWindowWatch {
 public:
     explicit KCWindowWatch(const CPublicAlg& alg);
     bool IsGone() const;
 
 private:
+    const KCAlgorithmWatch m_Alg;
     platform::window* const m_Window;
 };
 

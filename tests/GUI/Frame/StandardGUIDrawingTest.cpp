@@ -2,6 +2,7 @@
 
 #include "Drawing/ImageList.h"
 #include "GUI/Frame/StandardGUI.h"
+#include "GUI/Toolbar/ToolbarButton.h"
 #include "support/StreamRecords.h"
 #include "support/TestControl.h"
 
@@ -67,6 +68,7 @@ public:
         }
         return clips;
     }
+    using CStandardGUI_X::GetToolbarButtons;
     using CStandardGUI_X::SetBackground;
     using CStandardGUI_X::SetGUIFlag;
 
@@ -155,6 +157,10 @@ TEST(StandardGUIDrawing, ErasesBehindWhatChanged) {
                                "EndStream");
     EXPECT_EQ(records.Values<int32_t>(4), (std::vector<int32_t>{60, 50, 20, 20}));
     EXPECT_EQ(records.As<kvGS::SGSDrawImage>(8).draw_rect, (kvGS::SGSRect{20, 10, 0, 0}));
+    X_CToolbarButton button(&gui);
+    gui.GetToolbarButtons().push_back(&button);
+    button.SetNeedToRedrawControl();
+    EXPECT_TRUE(gui.Draw().starts_with(R"(MultipleBasePict,ToolbarButton "" (),)"));
 }
 
 TEST(StandardGUIDrawing, ShowsThePicturesOfAPage) {

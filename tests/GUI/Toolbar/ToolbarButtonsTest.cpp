@@ -248,4 +248,54 @@ TEST_F(ToolbarButtons, PluginsToggleTheirOwn) {
     EXPECT_EQ(Images(button), std::vector{9});
 }
 
+/// The host may close the window, or end the whole plug-in, while somebody chooses.
+TEST(ToolbarMenus, OutliveTheirGUI) {
+    constexpr struct {
+        const char *type, *item;
+        bool endsInstance;
+    } cases[] = {{"Undo", "Gain", false}, {"Undo", "Gain", true},   {"Redo", "Gain", false},
+                 {"Redo", "Gain", true},  {"Skins", "Dark", false}, {"Skins", "Dark", true},
+                 {"Help", "125%", false}, {"Help", "125%", true},   {"Preset", "Copy", false},
+                 {"Preset", "Copy", true}};
+    for (const auto& [type, item, endsInstance] : cases) {
+        SCOPED_TRACE(type);
+        TestInstance instance{"<Params>" + kGain + "</Params>"};
+        cALGORITHM& plugin = *instance.plugin;
+        instance.bundle.Write("GUIXML/1000.xml",
+                              R"(<GUITree version="4"><ToolBarControl_List><ToolButton type=")" +
+                                  std::string(type) + R"("><ControlRect right="50" bottom="20"/>
+            <HistoryMenu/></ToolButton></ToolBarControl_List></GUITree>)");
+        instance.bundle.Write("Skin/1000.xml", R"(<Skins><Skin Name="Dark" FatherName="Default"/></Skins>)");
+        instance.Start(1);
+        plugin.SetPluginValue_bool("GUI_resize_supported", true);
+        KCResKey description("GUIXML", 1000);
+        plugin.CreateGuiAndAddToMap(instance.container, description, "Primary");
+        CStandardGUI_X* const gui = plugin.GetGUIPtr("Primary");
+        const TestView view; // that of a host, which keeps it
+        gui->ActivateWindow(view.view);
+        for (const double state : {100, 200}) {
+            KTBuffers* chain = plugin.UpdateParamState(0, state, true);
+            gui->ExecuteAndDisposeBuffer(chain);
+            Undo::API::AddUndoEvent(gui->GetUndoManagerRef(), "Gain");
+            gui->RecordUndo(Undo::eSkipIfEqual, Undo::eUndoEdit);
+        }
+        if (type == std::string_view("Redo")) gui->System_ExecuteUndo(2);
+
+        scripted_user user;
+        user.in_menu("the end", [&](platform::menu*) {
+            plugin.DisposeAdditionalGUIs();
+            if (!endsInstance) return;
+            plugin.Dispose();
+            instance.plugin.reset();
+        });
+        user.pick(item);
+        KCEventData event;
+        event.SetMouseLocation({10, 10});
+        event.SetMouseClickCount(eClickSingle);
+        event.SetMouseButtonPressed(eMouseButtonLeft, true);
+        gui->DoMouseDownBase(&event);
+        EXPECT_EQ(platform::capture(), nullptr);
+    }
+}
+
 } // namespace
