@@ -21,6 +21,6 @@ void ShowAutomation(cALGORITHM& plugin) {
     control->SetMIDILearnMode(true); // from the control's menu
     turnKnob(0);
     std::printf("  learned the MIDI controller %d\n", control->GetMIDIControlID());
-    turnKnob(127);
+    turnKnob(64);
     ShowGains(plugin, "turned by MIDI");
 }
