@@ -149,6 +149,10 @@ TEST_F(ControlDrawing, AMarkHoldsForTwoPasses) {
     control.ForgetControl(&other);
     control.SetNeedToRedrawControl();
     EXPECT_FALSE(other.NeedToRedrawControl());
+    control.SetControlFlag("ChildControl", true);
+    control.SetFatherControl(&other);
+    control.SetNeedToRedrawControl();
+    EXPECT_TRUE(other.NeedToRedrawControl()) << "it draws its child";
 }
 
 TEST_F(ControlDrawing, APictureMovesAfterASkinHasChangedIt) {
