@@ -76,8 +76,8 @@ TEST_F(StandardGUINotifications, WaitForThePassWhenTheyComeFromOtherThreads) {
 
 TEST(StandardGUIDisabledMode, FollowsOtherThreadsAndTheSetup) {
     TestGUI gui(R"(<Control_List><cCONTROLLER Name="Knob"><Class Type="Box"/><ParameterList>
-        <Param Name="Gain" UpdateGraphics="true"/></ParameterList></cCONTROLLER></Control_List>)",
-                R"(<Params><Parameter Name="Gain"/></Params>)");
+        <Param Name="Gain" UpdateGraphics="true"/><Param Name="Freq"/></ParameterList></cCONTROLLER></Control_List>)",
+                R"(<Params><Parameter Name="Gain"/><Parameter Name="Freq"/></Params>)");
     TestPlugin& plugin = *gui.instance.plugin;
     plugin.SetMainThreadRef(kvThread::GetCurrentThreadRef());
     std::thread([&] { plugin.GetParam(0)->UpdateDisabledMode(true, eSetupA); }).join();
@@ -90,6 +90,9 @@ TEST(StandardGUIDisabledMode, FollowsOtherThreadsAndTheSetup) {
         plugin.Broadcaster()->ActiveSetupChanged(eSetupA);
         EXPECT_EQ(gui.Box("Knob")->IsDisabled(), disabled);
     }
+    plugin.GetParam(1)->bDisabled[eSetupB] = true; // and the other one in setup A
+    plugin.Broadcaster()->ActiveSetupChanged(eSetupA);
+    EXPECT_TRUE(gui.Box("Knob")->IsDisabled());
 }
 
 } // namespace
