@@ -19,7 +19,8 @@ void CQuantizedSlider::UpdatePointerSelf(size_t registration) {
 
 double CQuantizedSlider::GetSliderPosition() {
     const KCParamRegistrationData* lead = GetLeadParamRegData();
-    if (std::exchange(m_FollowsState, true) && lead) m_Position = GetFraction(*lead, lead->GetValue()) * 1000;
+    if (std::exchange(m_FollowsState, true))
+        m_Position = lead ? GetFraction(*lead, lead->GetValue()) * 1000 : 0;
     return m_Position;
 }
 

@@ -211,9 +211,11 @@ int CSlider_X::GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) {
                                                m_Slit->level, IsDisabled());
     if (m_ThumbSize == KCPoint2D<short>()) CalcThumbSize(); // its picture wasn't there yet
     if (!GetControlFlag(eControlFlagSliderNoBackground) && !m_BackgroundImages.Empty()) {
+        const KURect<short>& place =
+            GetControlFlag(eControlFlagSliderMouseTrackKnob) ? m_PictRect : GetDrawableRect();
         writer.Remark("Slider background");
         writer.DrawPNGAtPosition(m_BackgroundImages.GetCurrentImageResID(),
-                                 m_OwnRect.TopLeft() - GetDrawableRect().TopLeft(), {});
+                                 place.TopLeft() - GetDrawableRect().TopLeft(), {});
     }
     KCGUIControl::GetDrawInstructions(writer);
     writer.Remark("Shadow");

@@ -66,6 +66,12 @@ TEST_F(ControlInput, APlaceInTheControlCanBeTheValue) {
     EXPECT_EQ(State(kLevel), 0);
     Drag(0, 1);
     EXPECT_EQ(State(kLevel), 200); // from the bottom
+    Register(kMode, {eRegisterAbsMouseMoveHorizontal});
+    Drag(1, 0);
+    EXPECT_EQ(State(kMode), 1); // of 0, 1 and 2
+    event.SetMouseLocation({300, 240});
+    Drag(1, 0);
+    EXPECT_EQ(State(kMode), 2);
     control.SetDrawableRect({});   // it may have text windows only
     Drag(1, 1);
     EXPECT_EQ(State(kLevel), 200);

@@ -96,6 +96,19 @@ TEST_F(Slider, WhatLeavesItsPlaceIsDrawnWithTheWholeGUI) {
     EXPECT_EQ(Top(slider, kLevel, 0), 500);
 }
 
+/// The description of a running GUI has the thumb's place for the control, and the whole way beside it.
+TEST_F(Slider, ThePictureStaysWhereTheThumbLeavesIt) {
+    CSlider_X& slider = AddSlider(kLevel, {eRegisterMouseVertical}, "SliderMouseTrackKnob",
+                                  "<BackGroundPictRect left='100' top='50' width='30' height='270'/>");
+    auto* picture = new KCBaseImage(instance.container);
+    picture->SetResID(7);
+    slider.GetBackgroundBitmapVector().AddImage(picture);
+    Top(slider, kLevel, 0);
+    kvGS::KCGraphicStreamBinaryWriter writer;
+    slider.GetDrawInstructions(writer);
+    EXPECT_EQ(StreamRecords(writer).Images(), "7@0,-250 50@0,0 ");
+}
+
 TEST_F(Slider, TheMouseHoldsTheThumbWhereItIsGrabbed) {
     CSlider_X& slider = AddSlider(kLevel, {eRegisterMouseVertical, eRegisterMouseDrawHorizontal});
     Top(slider, kLevel, 0);
