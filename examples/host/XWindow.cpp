@@ -30,7 +30,8 @@ bool XWindow::IsThereADisplay() {
     return display && XCloseDisplay(display) == 0;
 }
 
-XWindow::XWindow(const char* title, platform::extent size) : m_Display(XOpenDisplay(nullptr)), m_Size(size) {
+XWindow::XWindow(const char* title, platform::extent size)
+    : m_Display(XOpenDisplay(nullptr)), m_Size(size), m_Pointer(platform::cursor_position()) {
     if (!m_Display) throw std::runtime_error("there is no X display");
     // Without these three a lost display ends the process.
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });

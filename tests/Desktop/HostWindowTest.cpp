@@ -29,7 +29,7 @@ protected:
                    " " + actions);
     }
     void Type(Place at, const std::string& text, const std::string& key) {
-        Mouse(at, "click --repeat 2 --delay 40 1");
+        Mouse(at, "click --repeat 2 --delay 0 1");
         desktop.Do("type --delay 0 -- '" + text + "'");
         desktop.Do("key " + key);
     }
@@ -80,7 +80,7 @@ TEST_F(HostWindow, KnobsTurn) {
 }
 
 TEST_F(HostWindow, ClosesAndOpensAgain) {
-    Mouse(kMidGain, "click --repeat 2 --delay 40 1"); // a text box is open
+    Mouse(kMidGain, "click --repeat 2 --delay 0 1"); // a text box is open
     Mouse(kCloseButton, "click 1");
     host.Expect("Its window is closed");
     host.Say("");

@@ -2,9 +2,9 @@
 
 #include "support/Program.h"
 #include "support/ScopedEnvironment.h"
+#include "support/TempFolder.h"
 
 #include <cstdlib>
-#include <optional>
 #include <string>
 
 /// A display of its own with a window manager. While it lives, programs that the test starts open their
@@ -17,8 +17,16 @@ public:
     }
 
 private:
+    /// Unlike the usual one it leaves clicks into windows alone: it would swallow some of the quick ones.
+    static constexpr const char* kManager = R"(<openbox_config xmlns="http://openbox.org/3.4/rc"><mouse>
+        <context name="Close"><mousebind button="Left" action="Click"><action name="Close"/></mousebind></context>
+        </mouse></openbox_config>)";
+
+    TempFolder m_Folder;
     Program m_Server{{"Xvfb", "-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp"}};
     ScopedEnvironment m_Display{"DISPLAY", (":" + m_Server.Expect("")).c_str()};
-    Program m_Manager{{"openbox", "--startup", "echo ready"}};
+    Program m_Manager{{"openbox", "--config-file",
+                       m_Folder.Write("rc.xml", kManager).GetNativePathString().c_str(), "--startup",
+                       "echo ready"}};
     std::string m_Ready = m_Manager.Expect("ready");
 };
