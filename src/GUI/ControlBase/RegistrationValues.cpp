@@ -16,7 +16,8 @@ const KCParamRegistrationData* FindRegistration(const std::vector<KCParamRegistr
 
 double GetLastState(const KCParamRegistrationData& registration) {
     if (!registration.GetParam()) return 0;
-    return registration.IsActiveControllerParameterDiscrete() ? registration.GetNumStates() - 1 : 1000;
+    return registration.IsActiveControllerParameterDiscrete() ? std::max(registration.GetNumStates() - 1, 0.0)
+                                                              : 1000;
 }
 
 double GetFraction(const KCParamRegistrationData& registration, double state) {

@@ -145,10 +145,11 @@ KTBuffers* CRotationKnob::MouseDownSelf(KCEventData* event, KURect<double>* limi
         if (!isOnMarks || !registration.IsRegisteredToType(eRegisterMouseDown, modifiers)) {
             if (limits) WidenLimits(registration, modifiers, *limits);
         } else if (!IsOnKnob(pixel)) {
-            const double state = m_Range.GetFraction(angle) * GetLastState(registration);
+            const double last = GetLastState(registration);
+            const double state =
+                m_Marks.GetNearestState(m_Range.GetFraction(angle) * last, angle, registration);
             chain = GetGUI()->ChainBuffers(
-                chain, registration.SetParamValue(m_Marks.GetNearestState(state, angle, registration),
-                                                  eRegisterNone, nullptr));
+                chain, registration.SetParamValue(std::clamp(state, 0.0, last), eRegisterNone, nullptr));
         }
     }
     if (m_RunLength != 0) m_PositionAtPress = GetFrame() % m_RunLength;

@@ -1,6 +1,7 @@
 #include "GUI/Controls/Scroller.h"
 
 #include "Algorithm/Algorithm.h"
+#include "GUI/ControlBase/RegistrationValues.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "GraphicStream/Writer.h"
 #include "PluginView/EventData.h"
@@ -13,7 +14,6 @@ using PluginViewManager::KCEventData;
 
 namespace {
 
-constexpr double kMaxState = 1000;
 constexpr double kPage = 10;  ///< what a click beside the thumb scrolls
 constexpr int kMinThumb = 15; ///< as long as it stays, or a tenth of the track
 
@@ -85,7 +85,7 @@ CScroller::KSThumb CScroller::GetThumb() const {
     const double wanted = std::round(std::min(track / GetZoom(*this), double(track)));
     const int length = std::min(std::max({int(wanted), kMinThumb, track / 10}), track);
     const KCParamRegistrationData* scroll = FindScroll(*this);
-    const double place = scroll ? scroll->GetValue() / kMaxState : 0;
+    const double place = scroll ? GetFraction(*scroll, scroll->GetValue()) : 0;
     return {int(std::round((IsHorizontal() ? place : 1 - place) * (track - length))), length, track};
 }
 
@@ -133,8 +133,8 @@ KTBuffers* CScroller::MouseDragSelf(KCEventData* event, double dx, double dy, KU
     const int slack = GetThumb().Slack();
     if (!scroll || slack == 0 || (IsHorizontal() ? dx : dy) == 0) return nullptr;
     const double place = double(GetPlace(event->GetMouseLocation()) - m_GrabOffset) / slack;
-    const double state = (IsHorizontal() ? place : 1 - place) * kMaxState;
-    return scroll->SetParamValue(std::clamp(state, 0.0, kMaxState), eRegisterNone, nullptr);
+    const double fraction = std::clamp(IsHorizontal() ? place : 1 - place, 0.0, 1.0);
+    return scroll->SetParamValue(fraction * GetLastState(*scroll), eRegisterNone, nullptr);
 }
 
 KTBuffers* CScroller::TouchDown(KCEventData* event, KURect<double>* limits, bool& hideCursor) {

@@ -78,6 +78,9 @@ TEST_F(RotationKnob, AClickTurnsItThere) {
     AddKnob(kMode, {eRegisterMouseDown}, "");
     gui->Click(126, 249); // just before six o'clock
     EXPECT_EQ(State(kMode), 10) << "not round to the first one";
+    AddKnob(kMode, {eRegisterMouseDown}, "<ScaleMarksScaling scaleType='statesSteps'>4</ScaleMarksScaling>");
+    gui->Click(126, 249);
+    EXPECT_EQ(State(kMode), 10) << "the next mark is behind the end";
 }
 
 TEST_F(RotationKnob, ItsCentreGoesWithIt) {

@@ -113,6 +113,21 @@ TEST_F(Scroller, TheUpperEndIsTheLast) {
     EXPECT_EQ(State(kLevel), 990);
 }
 
+TEST_F(Scroller, StopsAtTheLastOfAFewStates) {
+    auto& bar = Add<CScroller>(kMode, {eRegisterScrollY});
+    gui->Register(bar, kLevel, {eRegisterZoomY});
+    SetState(kLevel, 20); // 25 of 50
+    SetState(kMode, 8);
+    gui->Click(150, 201);
+    EXPECT_EQ(State(kMode), 10);
+    gui->Press(150, 210);
+    for (const auto& [y, state] : {std::pair(400, 0), {100, 10}}) {
+        gui->event.SetMouseLocation({150, short(y)});
+        Send(bar.MouseDrag(&gui->event, 0, 1, nullptr));
+        EXPECT_EQ(State(kMode), state);
+    }
+}
+
 TEST_F(Scroller, AltZooms) {
     AddBar(true);
     SetState(kMode, 2);
