@@ -188,12 +188,13 @@ void Session::Draw() {
 } // namespace
 
 int ShowDesktop(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container) {
-    if (!XWindow::IsThereADisplay()) return 0;
     std::setlocale(LC_CTYPE, ""); // for texts from input methods; numbers stay as they are
-    for (std::string line;;) {
+    std::string line;
+    while (XWindow::IsThereADisplay()) {
         if (const int error = Session(plugin, code, container).Run()) return error;
         std::puts("Its window is closed. Return opens it again, Ctrl+D ends.");
         std::fflush(stdout);
-        if (!std::getline(std::cin, line)) return 0;
+        if (!std::getline(std::cin, line)) break;
     }
+    return 0;
 }
