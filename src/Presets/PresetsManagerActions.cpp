@@ -142,12 +142,7 @@ int KCPresetsManagerMenus::LoadMenu_LoadPreset(const CPublicAlg& alg, const CPre
     }
     const int error = CPresetAPI::ReadPresetInfo(alg, copy, {});
     copy.SetPluginSpecificMenuItemString_Index(0, title, eSetupA);
-    if (error != eNoErr || copy.GetPresetDataVec().empty()) return error;
-    if (preset->m_Section == eSectionExternalFile) {
-        const KCAlgorithmLocker lock(*alg.GetAlg());
-        m_Manager.m_UserExternalPresetsFile = *preset;
-    }
-    return m_Manager.LoadPresetToPlugin(alg, copy, true);
+    return error ? error : m_Manager.LoadRead(alg, copy);
 }
 
 int KCPresetsManagerMenus::LoadMenu_LoadPluginSpecificPreset(const CPublicAlg& alg, EMenuItemType type,
@@ -160,8 +155,7 @@ int KCPresetsManagerMenus::LoadMenu_LoadPluginSpecificPreset(const CPublicAlg& a
     if (type == eMenuLoadPluginSpecific) KeepOneBlock(alg, copy, title);
     const int error = CPresetAPI::ReadPresetInfo(alg, copy, {});
     copy.SetPluginSpecificMenuItemString_Index(0, title, eSetupA);
-    if (error != eNoErr || copy.GetPresetDataVec().empty()) return error;
-    return m_Manager.LoadPresetToPlugin(alg, copy, true);
+    return error ? error : m_Manager.LoadRead(alg, copy);
 }
 
 int KCPresetsManagerMenus::LoadMenu_PastePreset(const CPublicAlg& alg) {

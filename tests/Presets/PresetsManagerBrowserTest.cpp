@@ -97,6 +97,14 @@ TEST_F(PresetsManagerBrowser, ThePageSavesBesideOthers) {
     EXPECT_EQ(manager->SavePresetFromHTML(alg, request), 0);
     EXPECT_THAT(ReadAll("E.xps"), ElementsAre("a", "a 1"));
     EXPECT_TRUE(manager->GetCurrentPreset().GetPresetName() == "a 1");
+
+    // Whoever steps through the list comes to it.
+    WritePresets(userFolder + "x.xps", {"x"});
+    manager->RenewUserMenuPresets(alg);
+    request.update({{"presetName", "new"}, {"categoryType", "User"}, {"fileLocation", ""}});
+    user.press(platform::keys::enter);
+    EXPECT_EQ(manager->SavePresetFromHTML(alg, request), 0);
+    EXPECT_EQ(manager->m_UserMenuPresets.size(), 2u);
 }
 
 TEST(PresetsManagerBrowserServer, HearsOfDeletedAndRenamedPresets) {

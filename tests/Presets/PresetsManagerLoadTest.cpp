@@ -95,6 +95,18 @@ TEST_F(PresetsManagerLoad, TheNextOneComesFromTheSameList) {
     EXPECT_THAT(Step(true, 1), ElementsAre("Bass"));
 }
 
+TEST_F(PresetsManagerLoad, StepsThroughAnOpenedFolder) {
+    WritePresets("Open/x.xps", {"x"});
+    WritePresets("Open/y.xps", {"y"});
+    EXPECT_EQ(manager->UserExternalPresetFile_Open(alg, folder.Path("Open")), 0);
+    EXPECT_THAT(Step(true, 1), ElementsAre("y"));
+    // "Save" and the host's project go by the file that is in use.
+    EXPECT_TRUE(manager->GetUserExternalPresetsFile().GetLeaf() == "y.xps");
+    EXPECT_TRUE(manager->GetUserExternalPresetsPath().GetLeaf() == "Open");
+    std::filesystem::remove_all(folder / "Open");
+    EXPECT_THAT(Step(true, 1), ElementsAre("Bass"));
+}
+
 TEST_F(PresetsManagerLoad, ThePluginHidesPresets) {
     plugin.hidden = "Bass Dyn";
     EXPECT_THAT(Step(true, 2), ElementsAre("Lead", "Lead"));

@@ -62,6 +62,21 @@ TEST_F(PresetsManagerSave, ANewFileIsNamedAfterThePreset) {
     EXPECT_EQ(user.files.at(2).name, "Filter Preset");
 }
 
+TEST_F(PresetsManagerSave, AfterAMidiMapTheParametersAreSavedToo) {
+    EXPECT_EQ(manager.SaveMenu_SetAsStartupMidiMap(alg), 0);
+    EXPECT_EQ(manager.LoadStartupMidiPreset(alg), 0);
+    EXPECT_EQ(Current(), "My Default Midi-Map [MIDI]");
+    EXPECT_EQ(manager.SaveMenu_SaveActiveSetup(alg), ePresetFileProblem); // it has no place for them
+    user.cancel_file();
+    EXPECT_EQ(manager.SaveMenu_SaveToNewFile(alg), eUserCanceled);
+    EXPECT_EQ(user.files.at(0).name, "Filter Preset");
+    Turn(4);
+    EXPECT_EQ(manager.SaveMenu_CopyPreset(alg), 0);
+    Turn(0);
+    EXPECT_EQ(manager.LoadMenu_PastePreset(alg), 0);
+    EXPECT_EQ(instance.plugin->GetParamRealWorld(0), 4);
+}
+
 TEST_F(PresetsManagerSave, AFileElsewhereIsOpened) {
     user.choose_file(folder / "New.xps");
     WritePresets("New.xps", {"old 1", "old 2"});
