@@ -243,6 +243,13 @@ TEST_F(AlgorithmPresets, InternalPresetsSetSingleParameters) {
     EXPECT_EQ(plugin.LoadFromInternalPresets(), 0); // the plug-in names none
     plugin.ClearInternalPresets();
     EXPECT_EQ(plugin.LoadInternalPresetParams(*plugin.GetParamVector(), "Safe", all, sizeof all), -7863);
+
+    instance.bundle.Write("Presets/1001.xml", "<T><Preset><PresetData><Parameters Type='RealWorld'>5 0"
+                                              "</Parameters></PresetData></Preset></T>");
+    EXPECT_EQ(plugin.InitializeInternalPresets(), 0);
+    plugin.SetSetupName(KCFixedString<127>("Keys [MIDI]"), eSetupA); // after a MIDI map was saved
+    EXPECT_EQ(plugin.LoadFromInternalPresets(), 0);
+    EXPECT_THAT(Values(eSetupA), ElementsAre(5, 0));
 }
 
 } // namespace
