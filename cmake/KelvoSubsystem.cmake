@@ -20,5 +20,7 @@ function(kelvo_subsystem)
   if(EXISTS ${folder}/CMakeLists.txt)
     add_subdirectory(${folder} ${PROJECT_BINARY_DIR}/tests/${room})
   endif()
-  gtest_discover_tests(${program} TEST_PREFIX ${prefix} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+  # The developer's desktop is none of their business.
+  gtest_discover_tests(${program} TEST_PREFIX ${prefix} DISCOVERY_MODE PRE_TEST
+    PROPERTIES TIMEOUT 120 ENVIRONMENT_MODIFICATION DISPLAY=unset:)
 endfunction()

@@ -5,6 +5,8 @@
 
 #include <GUI/Frame/StandardGUI.h>
 #include <Platform/user.h>
+#include <PluginView/Web/HtmlManager.h>
+#include <PluginView/Web/WebViewHost.h>
 
 #include "XWindow.h"
 
@@ -94,7 +96,10 @@ public:
     }
     platform::effect drag(platform::data_object& data) override { return m_Shown.drag(data); }
     void beep() override { m_Shown.beep(); }
-    void act(platform::window*) override { m_Window.Feed(); }
+    void act(platform::window* modal) override {
+        m_Window.Feed();
+        if (platform::root(modal) != m_Window.GetNative()) m_Shown.act(modal); // a dialog
+    }
 
 private:
     XWindow& m_Window;
@@ -108,6 +113,7 @@ public:
     int Run();
 
 private:
+    void OpenBrowser();
     void Live();
     void Draw();
 
@@ -134,6 +140,7 @@ int Session::Run() {
     m_Plugged->onUpdate = [this] { Draw(); };
     m_Window.onFrame = [this] { Live(); };
     m_Window.onClose = [this] { m_Plugged.reset(); };
+    OpenBrowser();
     std::puts("\nIts window is open");
     std::fflush(stdout);
     while (m_Window.IsOpen()) {
@@ -143,6 +150,14 @@ int Session::Run() {
     }
     m_Plugged.reset();
     return 0;
+}
+
+/// Where the preset browser's page is installed and there is a local server, the plug-in opens it in place of
+/// its preset menu. Here it is there to be seen.
+void Session::OpenBrowser() {
+    KCHtmlManager* const pages = m_Plugged->GetGUI()->GetHTMLManagerPtr();
+    if (pages && pages->IsHTMLResourceValid(ePresetBrowserHtml) && PluginViewManager::webview_valid())
+        pages->ShowHTML(ePresetBrowserHtml, {}, {});
 }
 
 /// What a host does all the time.

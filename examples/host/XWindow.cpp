@@ -1,5 +1,7 @@
 #include "XWindow.h"
 
+#include <Platform/user.h>
+
 #include <X11/Xutil.h>
 #include <X11/cursorfont.h>
 #include <cairo-xlib.h>
@@ -53,6 +55,7 @@ XWindow::XWindow(const char* title, platform::extent size)
     options.bounds = {0, 0, size.width, size.height};
     m_Native = platform::create_window(options);
     platform::set_word(m_Native, platform::field::user_data, reinterpret_cast<uint64_t>(this));
+    platform::set_property(m_Native, platform::native_window, reinterpret_cast<void*>(m_Window));
     platform::set_timer(m_Native, 1, 16);
     XMapRaised(m_Display, m_Window);
 }

@@ -230,11 +230,16 @@ static bool set_time(int descriptor, int64_t time) {
 
 /// Gives the complete file the name of the old one.
 static bool put_in_place(const char* fresh, const char* path, bool unless_written) {
+    // One at a time: a second one would replace what somebody has written into the first one's file.
+    const std::string folder(path, std::string_view(path).rfind('/') + 1);
+    const int turn = unless_written ? ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1;
+    if (turn >= 0) flock(turn, LOCK_EX);
     // Readers go on with the old file. While it is held, nobody begins to write it.
     file* held = unless_written ? open_file(path, file_access::read) : invalid_file();
-    if (unless_written && held == invalid_file() && last_error() == error_in_use) return false;
-    const bool ok = rename(fresh, path) == 0 || fail_with_errno();
+    const bool is_written = unless_written && held == invalid_file() && last_error() == error_in_use;
+    const bool ok = !is_written && (rename(fresh, path) == 0 || fail_with_errno());
     if (held != invalid_file()) ::close(descriptor_of(held));
+    if (turn >= 0) ::close(turn);
     return ok;
 }
 

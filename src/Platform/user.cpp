@@ -2,6 +2,7 @@
 
 #include "Platform/errors.h"
 #include "Platform/inner/desktop.h"
+#include "Platform/inner/desktop_program.h"
 
 #include <algorithm>
 #include <atomic>
@@ -54,7 +55,12 @@ user* set_user(user* next) {
     return previous == &nobody ? nullptr : previous;
 }
 
-user& current_user() { return *present; }
+user& current_user() {
+    user* someone = present;
+    if (someone == &nobody)
+        if (user* real = inner::desktop_user()) return *real;
+    return *someone;
+}
 
 modal::modal(window* w) {
     inner::lock guard(inner::desk().mutex);

@@ -31,7 +31,12 @@ struct file_request {
     std::vector<std::pair<std::string, std::string>> types{}; // shown name, patterns joined with ";"
 };
 
-/// The default: nobody is there, and everything is dismissed. No call runs under a lock.
+/// A host with windows on a real display gives this property to its top-level windows: the number by which
+/// the display knows the window around them. Dialogs then stay above it.
+inline constexpr const char* native_window = "native window";
+
+/// The default, with a display and the library's programs for it (desktop/): whoever sits there. Else nobody
+/// is there, and everything is dismissed. No call runs under a lock.
 struct KELVO_API user {
     virtual ~user();
     /// false: nothing chosen. See menus.h.
@@ -48,8 +53,8 @@ struct KELVO_API user {
 KELVO_API user* set_user(user*); // of the process; null: the default. Returns the previous one
 KELVO_API user& current_user();
 
-/// Every modal loop holds one: as long as it lives, act() is asked when the thread has nothing to deliver. Once
-/// the window is gone, next_message() no longer waits but returns msg::none.
+/// Every modal loop holds one: as long as it lives, act() is asked when the thread has nothing to deliver.
+/// Once the window is gone, next_message() no longer waits but returns msg::none.
 class KELVO_API modal {
 public:
     explicit modal(window*);

@@ -1,0 +1,130 @@
+#include "Question.h"
+
+#include <string>
+
+namespace {
+
+/// Rows from top to bottom; two digits for each byte: red, green, blue, alpha.
+GtkWidget* MakePicture(const json& picture) {
+    const int width = picture.at("width"), height = picture.at("height");
+    const std::string digits = picture.at("pixels");
+    GdkPixbuf* pixels = gdk_pixbuf_new(GDK_COLORSPACE_RGB, TRUE, 8, width, height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width * 4; ++x) {
+            const size_t at = size_t(y * width * 4 + x) * 2;
+            gdk_pixbuf_get_pixels(pixels)[y * gdk_pixbuf_get_rowstride(pixels) + x] =
+                guchar(g_ascii_xdigit_value(digits.at(at)) * 16 + g_ascii_xdigit_value(digits.at(at + 1)));
+        }
+    GtkWidget* image = gtk_image_new_from_pixbuf(pixels);
+    g_object_unref(pixels);
+    return image;
+}
+
+/// Where an item stands: its place in each menu on the way to it.
+struct Path {
+    int id;
+    json places;
+};
+
+void Choose(GtkWidget*, Path* path) {
+    if (Question* question = FindQuestion(path->id)) question->answer = path->places;
+}
+
+GtkWidget* MakeItem(const json& item) {
+    const std::string text = item.value("text", "");
+    if (item.value("line", false)) return gtk_separator_menu_item_new();
+    if (item.value("check", false)) {
+        GtkWidget* widget = gtk_check_menu_item_new_with_label(text.c_str());
+        gtk_check_menu_item_set_active(GTK_CHECK_MENU_ITEM(widget), TRUE);
+        return widget;
+    }
+    if (!item.contains("picture")) return gtk_menu_item_new_with_label(text.c_str());
+    GtkWidget* widget = gtk_image_menu_item_new_with_label(text.c_str());
+    gtk_image_menu_item_set_image(GTK_IMAGE_MENU_ITEM(widget), MakePicture(item["picture"]));
+    gtk_image_menu_item_set_always_show_image(GTK_IMAGE_MENU_ITEM(widget), TRUE);
+    return widget;
+}
+
+GtkWidget* MakeMenu(int id, const json& items, const json& above) {
+    GtkWidget* menu = gtk_menu_new();
+    int place = 0;
+    for (const json& item : items) {
+        json path = above;
+        path.push_back(place++);
+        GtkWidget* widget = MakeItem(item);
+        gtk_widget_set_sensitive(widget, !item.value("off", false));
+        if (item.contains("items"))
+            gtk_menu_item_set_submenu(GTK_MENU_ITEM(widget), MakeMenu(id, item["items"], path));
+        else // after the item was checked, which "activates" it, too
+            g_signal_connect_data(
+                widget, "activate", G_CALLBACK(Choose), new Path{id, path},
+                [](gpointer path, GClosure*) { delete static_cast<Path*>(path); }, GConnectFlags(0));
+        gtk_menu_shell_append(GTK_MENU_SHELL(menu), widget);
+    }
+    gtk_widget_show_all(menu);
+    return menu;
+}
+
+/// The middle of each item on the screen.
+json PlacesOf(GtkWidget* menu) {
+    json places = json::array();
+    GList* items = gtk_container_get_children(GTK_CONTAINER(menu));
+    for (GList* item = items; item; item = item->next) {
+        GtkAllocation area;
+        gtk_widget_get_allocation(GTK_WIDGET(item->data), &area);
+        int x = 0, y = 0;
+        gdk_window_get_origin(gtk_widget_get_window(GTK_WIDGET(item->data)), &x, &y);
+        places.push_back({x + area.x + area.width / 2, y + area.y + area.height / 2});
+    }
+    g_list_free(items);
+    return places;
+}
+
+/// Goes on until nobody else holds the pointer.
+gboolean TryToOpen(gpointer data) {
+    auto& question = *static_cast<Question*>(data);
+    const int scale = gdk_window_get_scale_factor(gdk_get_default_root_window());
+    int left = 0, top = 0;
+    gdk_window_get_root_coords(question.owner, 0, 0, &left, &top);
+    const GdkRectangle at{question.ask.value("x", 0) / scale - left, question.ask.value("y", 0) / scale - top,
+                          1, 1};
+
+    GdkEvent* press = gdk_event_new(GDK_BUTTON_PRESS); // or the release of the user's press closes the menu
+    press->button.window = GDK_WINDOW(g_object_ref(question.owner));
+    press->button.time = TimeOfPress(question);
+    press->button.button = 1;
+    gdk_event_set_device(press,
+                         gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+    gtk_menu_popup_at_rect(GTK_MENU(question.widget), question.owner, &at, GDK_GRAVITY_NORTH_WEST,
+                           GDK_GRAVITY_NORTH_WEST, press);
+    gdk_event_free(press);
+    if (!gtk_widget_get_visible(question.widget)) return G_SOURCE_CONTINUE;
+    question.timer = 0;
+    return G_SOURCE_REMOVE;
+}
+
+gboolean TellShown(GtkWidget* window, GdkEvent*, Question* question) {
+    gtk_window_set_title(GTK_WINDOW(window), "Menu"); // from now on it gets all keys
+    Tell({{"id", question->id}, {"shown", PlacesOf(question->widget)}});
+    return FALSE;
+}
+
+/// The chosen item hears of it only after this.
+void Close(GtkWidget*, Question* question) {
+    const auto finish = [](gpointer id) -> gboolean {
+        Finish(GPOINTER_TO_INT(id));
+        return G_SOURCE_REMOVE;
+    };
+    g_idle_add(finish, GINT_TO_POINTER(question->id));
+}
+
+} // namespace
+
+void AskMenu(Question& question) {
+    question.Show(MakeMenu(question.id, question.ask.at("items"), json::array()));
+    g_signal_connect(gtk_widget_get_toplevel(question.widget), "map-event", G_CALLBACK(TellShown), &question);
+    g_signal_connect(question.widget, "deactivate", G_CALLBACK(Close), &question);
+    constexpr guint kMilliseconds = 20;
+    if (TryToOpen(&question) == G_SOURCE_CONTINUE)
+        question.timer = g_timeout_add(kMilliseconds, TryToOpen, &question);
+}

@@ -1,0 +1,229 @@
+// Web pages in windows of their own, with messages both ways.
+
+#include "Wire.h"
+
+#include <gdk/gdkx.h>
+#include <gtk/gtk.h>
+#include <webkit2/webkit2.h>
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <string>
+
+G_GNUC_BEGIN_IGNORE_DEPRECATIONS
+
+namespace {
+
+/// How pages reach the library, and how it reaches them.
+constexpr const char* kBridge = R"((() => {
+  const listeners = new Set();
+  (window.chrome ??= {}).webview = {
+    postMessage: text => window.webkit.messageHandlers.kelvo.postMessage(text),
+    addEventListener: (type, listener) => { if (type === 'message') listeners.add(listener); },
+    removeEventListener: (type, listener) => listeners.delete(listener)
+  };
+  window.__kelvoTell = data => listeners.forEach(listener => listener({ data }));
+})();)";
+
+/// The library's number for a key that is no character.
+int KeyCode(guint key) {
+    switch (key) {
+    case GDK_KEY_Escape: return 27;
+    case GDK_KEY_Page_Up: return 33;
+    case GDK_KEY_Page_Down: return 34;
+    case GDK_KEY_End: return 35;
+    case GDK_KEY_Home: return 36;
+    case GDK_KEY_Left: return 37;
+    case GDK_KEY_Up: return 38;
+    case GDK_KEY_Right: return 39;
+    case GDK_KEY_Down: return 40;
+    case GDK_KEY_Insert: return 45;
+    case GDK_KEY_Delete: return 46;
+    }
+    if (key >= GDK_KEY_F1 && key <= GDK_KEY_F12) return int(112 + key - GDK_KEY_F1);
+    const guint32 character = gdk_keyval_to_unicode(gdk_keyval_to_upper(key));
+    return character < 128 ? int(character) : 0;
+}
+
+class Page {
+public:
+    explicit Page(int id);
+    ~Page();
+    Page(const Page&) = delete;
+    Page& operator=(const Page&) = delete;
+
+    void Do(const std::string& what, const json& line);
+
+private:
+    struct Key {
+        GdkEvent* event;
+        int number; ///< 0: nobody is asked
+        bool isAnswered, isTaken;
+    };
+
+    void Say(const char* event, json more = json::object()) const {
+        more["page"] = m_Id;
+        more["event"] = event;
+        Tell(more);
+    }
+    void AddScript(const std::string& script);
+    void RunScript(const std::string& script);
+    void Place(const json& line);
+    void AnswerKey(int number, bool isTaken);
+
+    static gboolean OnKey(GtkWidget*, GdkEventKey* event, Page* page);
+    static void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, Page* page);
+    static gboolean OnPlaced(GtkWidget*, GdkEventConfigure* event, Page* page);
+
+    const int m_Id;
+    WebKitUserContentManager* const m_Scripts = webkit_user_content_manager_new();
+    GtkWidget *m_Window = nullptr, *m_View = nullptr;
+    std::deque<Key> m_Keys; ///< wait for the library, in order
+    int m_LastKey = 0;
+    bool m_IsReplaying = false;
+};
+
+Page::Page(int id) : m_Id(id) {
+    static WebKitWebContext* const context =
+        webkit_web_context_new_ephemeral(); // all pages share what they store
+    g_signal_connect(m_Scripts, "script-message-received::kelvo", G_CALLBACK(OnMessage), this);
+    webkit_user_content_manager_register_script_message_handler(m_Scripts, "kelvo");
+    AddScript(kBridge);
+
+    m_View = GTK_WIDGET(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager",
+                                     m_Scripts, nullptr));
+    g_signal_connect(m_View, "key-press-event", G_CALLBACK(OnKey), this);
+    g_signal_connect(m_View, "key-release-event", G_CALLBACK(OnKey), this);
+    g_signal_connect(m_View, "context-menu", G_CALLBACK(gtk_true), nullptr);
+    const auto loaded = [](WebKitWebView*, WebKitLoadEvent event, Page* page) {
+        if (event == WEBKIT_LOAD_FINISHED) page->Say("navigated");
+    };
+    g_signal_connect(m_View, "load-changed", G_CALLBACK(+loaded), this);
+
+    m_Window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_window_set_gravity(GTK_WINDOW(m_Window), GDK_GRAVITY_STATIC); // places are those of the page
+    const auto close = [](GtkWidget*, GdkEvent*, Page* page) -> gboolean {
+        page->Say("close");
+        return TRUE;
+    };
+    const auto shown = [](GtkWidget*, GdkEvent*, Page* page) -> gboolean {
+        page->Say("shown");
+        return FALSE;
+    };
+    g_signal_connect(m_Window, "delete-event", G_CALLBACK(+close), this);
+    g_signal_connect(m_Window, "map-event", G_CALLBACK(+shown), this);
+    g_signal_connect(m_Window, "configure-event", G_CALLBACK(OnPlaced), this);
+    gtk_container_add(GTK_CONTAINER(m_Window), m_View);
+    gtk_widget_show(m_View);
+    Say("ready");
+}
+
+Page::~Page() {
+    for (const Key& key : m_Keys) gdk_event_free(key.event);
+    g_signal_handlers_disconnect_by_data(m_Window, this);
+    g_signal_handlers_disconnect_by_data(m_View, this);
+    g_signal_handlers_disconnect_by_data(m_Scripts, this);
+    gtk_widget_destroy(m_Window);
+    g_object_unref(m_Scripts);
+}
+
+void Page::AddScript(const std::string& script) {
+    WebKitUserScript* own =
+        webkit_user_script_new(script.c_str(), WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
+                               WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr, nullptr);
+    webkit_user_content_manager_add_script(m_Scripts, own);
+    webkit_user_script_unref(own);
+}
+
+void Page::RunScript(const std::string& script) {
+    webkit_web_view_evaluate_javascript(WEBKIT_WEB_VIEW(m_View), script.data(), gssize(script.size()),
+                                        nullptr, nullptr, nullptr, nullptr, nullptr);
+}
+
+void Page::OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, Page* page) {
+    JSCValue* const value = webkit_javascript_result_get_js_value(result);
+    if (!jsc_value_is_string(value)) return;
+    char* text = jsc_value_to_string(value);
+    page->Say("message", {{"text", text}});
+    g_free(text);
+}
+
+/// The library is asked about keys with Ctrl or Alt, and those that are no character; later ones wait behind
+/// them.
+gboolean Page::OnKey(GtkWidget*, GdkEventKey* event, Page* page) {
+    if (page->m_IsReplaying) return FALSE;
+    const guint32 character = gdk_keyval_to_unicode(event->keyval);
+    const bool isText = character >= 32 || character == 8 || character == 9 || character == 13;
+    const bool asks = !event->is_modifier && (!isText || (event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK)));
+    if (!asks && page->m_Keys.empty()) return FALSE;
+    const int number = asks ? ++page->m_LastKey : 0;
+    page->m_Keys.push_back({gdk_event_copy(reinterpret_cast<GdkEvent*>(event)), number, !asks, false});
+    if (asks)
+        page->Say(
+            "key",
+            {{"code", KeyCode(event->keyval)}, {"down", event->type == GDK_KEY_PRESS}, {"number", number}});
+    return TRUE;
+}
+
+void Page::AnswerKey(int number, bool isTaken) {
+    for (Key& key : m_Keys)
+        if (key.number == number) key.isAnswered = true, key.isTaken = isTaken;
+    while (!m_Keys.empty() && m_Keys.front().isAnswered) {
+        const Key key = m_Keys.front();
+        m_Keys.pop_front();
+        m_IsReplaying = true;
+        if (!key.isTaken) gtk_widget_event(m_View, key.event);
+        m_IsReplaying = false;
+        gdk_event_free(key.event);
+    }
+}
+
+gboolean Page::OnPlaced(GtkWidget* window, GdkEventConfigure* event, Page* page) {
+    if (gtk_widget_get_mapped(window))
+        page->Say("placed",
+                  {{"x", event->x}, {"y", event->y}, {"width", event->width}, {"height", event->height}});
+    return FALSE;
+}
+
+void Page::Place(const json& line) {
+    GtkWindow* const window = GTK_WINDOW(m_Window);
+    const int width = std::max(line.at("width").get<int>(), 1),
+              height = std::max(line.at("height").get<int>(), 1);
+    gtk_window_set_title(window, line.value("title", "").c_str());
+    gtk_window_set_keep_above(window, line.value("above", false));
+    gtk_window_move(window, line.at("x"), line.at("y"));
+    gtk_window_set_default_size(window, width, height);
+    if (gtk_widget_get_mapped(m_Window)) gtk_window_resize(window, width, height);
+    if (line.value("visible", false) == bool(gtk_widget_get_visible(m_Window))) return;
+    if (!line.value("visible", false)) return gtk_widget_hide(m_Window);
+    gtk_widget_show(m_Window);
+    gtk_widget_grab_focus(m_View);
+    gtk_window_present_with_time(window, gdk_x11_get_server_time(gtk_widget_get_window(m_Window)));
+}
+
+void Page::Do(const std::string& what, const json& line) {
+    if (what == "place") Place(line);
+    if (what == "script") AddScript(line.at("script"));
+    if (what == "go")
+        webkit_web_view_load_uri(WEBKIT_WEB_VIEW(m_View), line.at("url").get<std::string>().c_str());
+    if (what == "run") RunScript(line.at("script"));
+    if (what == "tell") RunScript("__kelvoTell(" + json(line.at("text")).dump(-1, ' ', true) + ")");
+    if (what == "key") AnswerKey(line.at("number"), line.at("taken"));
+}
+
+void Handle(const json& line) {
+    static std::map<int, std::unique_ptr<Page>> pages;
+    const int id = line.at("page");
+    const std::string what = line.at("do");
+    if (what == "open") pages[id] = std::make_unique<Page>(id);
+    if (what == "close") pages.erase(id);
+    if (const auto page = pages.find(id); page != pages.end()) page->second->Do(what, line);
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", 0); // without a driver for it, pages would end this program
+    return Run(argc, argv, Handle);
+}

@@ -1,0 +1,101 @@
+#include "Question.h"
+
+#include <gdk/gdkx.h>
+
+#include <map>
+#include <string>
+
+namespace {
+
+std::map<int, std::unique_ptr<Question>> g_Open;
+
+Display* XDisplay() { return GDK_DISPLAY_XDISPLAY(gdk_display_get_default()); }
+
+/// The window around it that the window manager knows, else the one below the root.
+Window TopOf(Window window) {
+    const Atom state = gdk_x11_get_xatom_by_name("WM_STATE");
+    while (window) {
+        Atom type = None;
+        int format;
+        unsigned long count, left;
+        unsigned char* data = nullptr;
+        if (XGetWindowProperty(XDisplay(), window, state, 0, 0, False, AnyPropertyType, &type, &format,
+                               &count, &left, &data) != Success)
+            break;
+        if (data) XFree(data);
+        if (type != None) break;
+        Window root, parent, *children = nullptr;
+        unsigned numChildren;
+        if (!XQueryTree(XDisplay(), window, &root, &parent, &children, &numChildren)) break;
+        if (children) XFree(children);
+        if (parent == root || !parent) break;
+        window = parent;
+    }
+    return window;
+}
+
+GdkWindow* OwnerOf(const json& line) {
+    const Window window = line.value("window", 0ul);
+    GdkWindow* owner =
+        window ? gdk_x11_window_foreign_new_for_display(gdk_display_get_default(), TopOf(window)) : nullptr;
+    return owner ? owner : GDK_WINDOW(g_object_ref(gdk_get_default_root_window()));
+}
+
+void Handle(const json& line) {
+    const int id = line.at("id");
+    const std::string ask = line.at("ask");
+    Question* const open = FindQuestion(id);
+    if (ask == "close") {
+        if (open) Finish(id);
+        return;
+    }
+    if (ask == "update") {
+        if (open) UpdateDialog(*open, line.at("controls"));
+        return;
+    }
+    Question& question = *(g_Open[id] = std::make_unique<Question>(id, line));
+    if (ask == "menu") return AskMenu(question);
+    if (ask == "message") return AskMessage(question);
+    if (ask == "file") return AskFile(question);
+    if (ask == "dialog") return ShowDialog(question);
+    Finish(id);
+}
+
+} // namespace
+
+Question::Question(int number, const json& line) : id(number), ask(line), owner(OwnerOf(line)) {}
+
+Question::~Question() {
+    if (timer) g_source_remove(timer);
+    if (widget) {
+        gtk_widget_destroy(widget);
+        g_object_unref(widget);
+    }
+    g_object_unref(owner);
+}
+
+Question* FindQuestion(int id) {
+    const auto found = g_Open.find(id);
+    return found == g_Open.end() ? nullptr : found->second.get();
+}
+
+void Finish(int id) {
+    const auto found = g_Open.find(id);
+    if (found == g_Open.end()) return;
+    const json line{{"id", id}, {"answer", found->second->answer}};
+    g_Open.erase(found);
+    gdk_display_sync(gdk_display_get_default());
+    Tell(line);
+}
+
+guint32 TimeOfPress(const Question&) {
+    static GdkWindow* const own = [] {
+        GtkWidget* widget = gtk_invisible_new();
+        gtk_widget_add_events(widget, GDK_PROPERTY_CHANGE_MASK); // or the question below waits for ever
+        gtk_widget_realize(widget);
+        return gtk_widget_get_window(widget);
+    }();
+    return gdk_x11_get_server_time(own);
+}
+
+int main(int argc, char** argv) { return Run(argc, argv, Handle); }

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Wire.h"
+
+#include <gtk/gtk.h>
+#include <memory>
+
+G_GNUC_BEGIN_IGNORE_DEPRECATIONS
+
+/// Something that the user is asked. Its widget goes with it.
+struct Question {
+    Question(int number, const json& line);
+    ~Question();
+    Question(const Question&) = delete;
+    Question& operator=(const Question&) = delete;
+
+    void Show(GtkWidget* shown) { widget = GTK_WIDGET(g_object_ref_sink(shown)); }
+
+    const int id;
+    const json ask;
+    json answer; ///< null: dismissed
+    GtkWidget* widget = nullptr;
+    GdkWindow* const owner; ///< the host's window, or the root
+    guint timer = 0;
+};
+
+/// Null: it is answered.
+Question* FindQuestion(int id);
+/// Takes the widget from the screen, and then sends the answer.
+void Finish(int id);
+
+/// When the user pressed, in the display's time.
+guint32 TimeOfPress(const Question& question);
+
+void AskMenu(Question& question);
+void AskMessage(Question& question);
+void AskFile(Question& question);
+/// A dialog of the library, whose controls stay there: this one shows them, and tells what the user does.
+void ShowDialog(Question& question);
+void UpdateDialog(Question& question, const json& controls);

@@ -1,0 +1,147 @@
+// Pages on a real desktop: a program of ours has a browser engine, and a window for each page, which stands
+// where the page's own window would be.
+
+#include "Platform/inner/desktop_program.h"
+#include "Platform/inner/page_queue.h"
+#include "Platform/windows.h"
+
+#include <map>
+#include <memory>
+
+namespace platform {
+
+namespace {
+
+using inner::json;
+
+struct real_page : page {
+    real_page(int number, window* w, page_events& events) : id(number), host(w), queue(w, events) {}
+
+    const int id;
+    window* const host;
+    inner::page_queue queue;
+    json placed; // as the program has it
+};
+
+struct {
+    std::mutex lock;
+    std::map<int, std::unique_ptr<real_page>> open;
+    int last = 0;
+} pages;
+
+inner::desktop_program& helper();
+
+json describe(window* host) {
+    point at{};
+    to_screen(host, at);
+    const rect area = client(host);
+    return {{"x", at.x},
+            {"y", at.y},
+            {"width", area.right},
+            {"height", area.bottom},
+            {"title", title(host)},
+            {"above", bool(word(host, field::extended) & style::top_most)},
+            {"visible", is_visible(host)}};
+}
+
+void place_page(real_page& page) {
+    json now = describe(page.host);
+    if (now == page.placed) return;
+    page.placed = now;
+    now["page"] = page.id;
+    now["do"] = "place";
+    helper().tell(now);
+}
+
+/// The page's window goes where its own was moved.
+void follow_user(real_page& page, const json& event) {
+    if (!is_visible(page.host)) return;
+    rect area = client(page.host);
+    point at{};
+    to_screen(page.host, at);
+    rect outer = bounds(page.host);
+    const int dx = event.value("x", 0) - at.x, dy = event.value("y", 0) - at.y;
+    outer = {outer.left + dx, outer.top + dy, outer.right + dx + event.value("width", 0) - area.right,
+             outer.bottom + dy + event.value("height", 0) - area.bottom};
+    for (const char* part : {"x", "y", "width", "height"}) page.placed[part] = event.value(part, 0);
+    place(page.host, outer);
+}
+
+int64_t follow_host(window* host, uint32_t number, uint64_t a, int64_t b, uint64_t, void* data) {
+    const int64_t result = next_hook(host, number, a, b);
+    if (number == msg::move || number == msg::size || number == msg::show)
+        place_page(*static_cast<real_page*>(data));
+    return result;
+}
+
+void hear(const json& line) {
+    const std::lock_guard guard(pages.lock);
+    if (line.is_null()) { // it has died: whoever wants a page opens it again
+        for (const auto& [id, page] : pages.open) post(page->host, msg::close);
+        return;
+    }
+    const auto found = pages.open.find(line.value("page", 0));
+    if (found == pages.open.end()) return;
+    real_page& page = *found->second;
+    const std::string event = line.value("event", "");
+    if (event == "close") post(page.host, msg::close);
+    if (event == "ready") page.queue.add([](page_events& events) { events.ready(); });
+    if (event == "navigated") page.queue.add([](page_events& events) { events.navigated(); });
+    if (event == "message")
+        page.queue.add([text = line.value("text", "")](page_events& events) { events.message(text); });
+    if (event == "placed") page.queue.add([&page, line](page_events&) { follow_user(page, line); });
+    if (event == "key")
+        page.queue.add([line](page_events& events) {
+            const bool taken = events.key(line.value("code", 0), line.value("down", false));
+            helper().tell(
+                {{"page", line["page"]}, {"do", "key"}, {"number", line["number"]}, {"taken", taken}});
+        });
+}
+
+inner::desktop_program& helper() {
+    static inner::desktop_program instance("KelvoPages", hear);
+    return instance;
+}
+
+struct : web_engine {
+    bool available() override { return helper().available(); }
+
+    page* open(window* host, page_events& events) override {
+        if (!is_window(host)) return nullptr;
+        real_page* page = nullptr;
+        {
+            const std::lock_guard guard(pages.lock);
+            const int id = ++pages.last;
+            page = (pages.open[id] = std::make_unique<real_page>(id, host, events)).get();
+        }
+        if (!tell(page, "open")) return close(page), nullptr;
+        add_hook(host, follow_host, uint64_t(page->id), page);
+        place_page(*page);
+        return page;
+    }
+    void close(page* p) override {
+        const int id = of(p).id;
+        remove_hook(of(p).host, follow_host, uint64_t(id));
+        tell(p, "close");
+        const std::lock_guard guard(pages.lock);
+        pages.open.erase(id);
+    }
+    void at_start(page* p, const std::string& script) override { tell(p, "script", {{"script", script}}); }
+    void navigate(page* p, const std::string& url) override { tell(p, "go", {{"url", url}}); }
+    void run(page* p, const std::string& script) override { tell(p, "run", {{"script", script}}); }
+    void tell(page* p, const std::string& text) override { tell(p, "tell", {{"text", text}}); }
+
+private:
+    static real_page& of(page* p) { return *static_cast<real_page*>(p); }
+    static bool tell(page* p, const char* what, json line = json::object()) {
+        line["page"] = of(p).id;
+        line["do"] = what;
+        return helper().tell(line);
+    }
+} engine;
+
+} // namespace
+
+web_engine* inner::desktop_pages() { return engine.available() ? &engine : nullptr; }
+
+} // namespace platform

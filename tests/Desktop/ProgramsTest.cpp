@@ -1,0 +1,168 @@
+// What the library shows on a real desktop, without a plug-in.
+
+#include "Platform/dialogs.h"
+#include "Platform/menus.h"
+#include "Platform/user.h"
+#include "Platform/web_view.h"
+#include "support/Desktop.h"
+#include "support/TempFolder.h"
+
+#include <gmock/gmock.h>
+#include <thread>
+
+namespace {
+
+using platform::window;
+
+window* OpenWindow(const char* name) {
+    platform::register_class({"Test", nullptr, false});
+    return platform::create_window({.class_name = "Test",
+                                    .title = name,
+                                    .style = platform::style::popup | platform::style::visible,
+                                    .bounds = {100, 100, 400, 300}});
+}
+
+/// The person acts on a thread of its own, while the library waits.
+class DesktopPrograms : public testing::Test {
+protected:
+    template <class Call> auto While(const std::string& actions, const Call& call) {
+        std::thread person([this, actions] { desktop.Do(actions); });
+        const auto result = call();
+        person.join();
+        return result;
+    }
+    static std::string Window(const std::string& title) {
+        return "search --sync --onlyvisible --name '^" + title + "$' windowfocus --sync; xdotool ";
+    }
+    static std::string Menu() { return "search --sync --onlyvisible --name ^Menu$; xdotool "; }
+
+    Desktop desktop;
+    window* owner = OpenWindow("Owner");
+};
+
+TEST_F(DesktopPrograms, AskThePersonThere) {
+    platform::menu* const menu = platform::create_menu();
+    platform::menu* const sub = platform::create_menu();
+    for (const char* text : {"Copy", "Paste"}) platform::insert_item(menu, 9, {.text = text});
+    for (const char* text : {"Lead", "Bass"}) platform::insert_item(sub, 9, {.text = text});
+    platform::insert_item(menu, 9, {.text = "Load", .sub_menu = sub});
+    platform::menu_choice choice;
+    const auto track = [&] { return platform::track(menu, owner, {200, 200}, choice); };
+    EXPECT_FALSE(While(Menu() + "key Escape", track));
+    EXPECT_TRUE(While(Menu() + "key Down key Down key Down key Right key Down key Return", track));
+    EXPECT_EQ(choice.in, sub);
+    EXPECT_EQ(choice.position, 1);
+    platform::destroy_menu(menu);
+
+    const auto ask = [&] { return platform::message_box(owner, "Delete", "Really?", true); };
+    EXPECT_EQ(While(Window("Delete") + "key Return", ask), platform::answer::ok);
+    EXPECT_EQ(While(Window("Delete") + "key Escape", ask), platform::answer::cancel);
+
+    TempFolder folder;
+    std::string path;
+    bool chosen = false;
+    platform::file_request request{
+        .kind = platform::file_request::kind::save, .owner = owner, .title = "Save It"};
+    request.folder = folder.Text();
+    request.extension = "xps";
+    // While the dialog still reads the folder, it ignores Return.
+    const std::string press = "while xdotool search --onlyvisible --name '^Save It$'; do xdotool key Return; "
+                              "sleep 0.3; done; xdotool getdisplaygeometry";
+    EXPECT_TRUE(While(Window("Save It") + "type --delay 20 'My Sound'; " + press,
+                      [&] { return platform::file_dialog(request, path, chosen); }));
+    EXPECT_TRUE(chosen);
+    EXPECT_EQ(path, folder / "My Sound.xps");
+}
+
+TEST_F(DesktopPrograms, ShowTheLibrarysDialogs) {
+    const platform::dialog naming{
+        .size = {186, 64},
+        .title = "Name It",
+        .controls = {{"STATIC", 1, {7, 7, 179, 17}, "Name"},
+                     {"EDIT", 2, {7, 20, 179, 34}, "Old"},
+                     {"BUTTON", 3, {75, 43, 125, 57}, "OK", platform::style::button_default},
+                     {"BUTTON", 4, {129, 43, 179, 57}, "Cancel"}}};
+    std::string name;
+    const auto run = [&] {
+        return platform::run_dialog(naming, owner, [&](window* dialog, uint32_t number, uint64_t a, int64_t) {
+            if (number != platform::msg::command) return false;
+            name = platform::title(platform::item(dialog, 2));
+            if ((a & 0xFFFF) == 2 && name.size() > 5) // a limit of the library's
+                platform::set_title(platform::item(dialog, 2), name.substr(0, 5).c_str());
+            if ((a & 0xFFFF) == 3) platform::end_dialog(dialog, 1);
+            if (a == platform::command_cancel) platform::end_dialog(dialog, 0);
+            return true;
+        });
+    };
+    EXPECT_EQ(While(Window("Name It") + "key ctrl+a type --delay 60 'Longer'; xdotool key Return", run), 1);
+    EXPECT_EQ(name, "Longe");
+    EXPECT_EQ(While(Window("Name It") + "key Escape", run), 0);
+}
+
+TEST_F(DesktopPrograms, AreDoneWithoutWhenTheyDie) {
+    const auto ask = [&] { return platform::message_box(owner, "Question", "?", true); };
+    EXPECT_EQ(While(Window("Question") + "getwindowfocus windowkill", ask), platform::answer::cancel);
+    EXPECT_EQ(While(Window("Question") + "key Return", ask), platform::answer::ok);
+}
+
+TEST_F(DesktopPrograms, AskTwoThingsAtATime) {
+    platform::answer other = platform::answer::failed;
+    std::thread second([&] {
+        window* own = OpenWindow("Other");
+        other = platform::message_box(own, "Second", "?", true);
+        platform::destroy_window(own);
+    });
+    const std::string answers =
+        Window("First") + Window("Second") + "key Return; xdotool " + Window("First") + "key Return";
+    EXPECT_EQ(While(answers, [&] { return platform::message_box(owner, "First", "?", true); }),
+              platform::answer::ok);
+    second.join();
+    EXPECT_EQ(other, platform::answer::ok);
+}
+
+struct PageLog : platform::page_events {
+    void ready() override { log.emplace_back("ready"); }
+    void navigated() override { log.emplace_back("navigated"); }
+    void message(const std::string& text) override { log.push_back(text); }
+    bool key(int code, bool down) override {
+        if (down) log.push_back("key " + std::to_string(code));
+        return code == 112;
+    }
+    std::vector<std::string> log;
+};
+
+TEST_F(DesktopPrograms, ShowPages) {
+    platform::web_engine& engine = platform::current_web_engine();
+    if (!engine.available() || platform::page_in(owner)) GTEST_SKIP() << "WebKitGTK is missing";
+    TempFolder folder;
+    folder.Write("page.html", R"(<title>P</title><input autofocus><script>
+        const tell = text => window.chrome.webview.postMessage(text);
+        window.chrome.webview.addEventListener('message', event => tell('heard ' + event.data));
+        document.querySelector('input').addEventListener('input', event => tell('typed ' + event.target.value));
+        tell('start ' + window.first);</script>)");
+    PageLog events;
+    const auto await = [&](const std::string& what) {
+        for (int i = 0; i < 3000 && std::ranges::find(events.log, what) == events.log.end(); ++i)
+            platform::run_pending(10);
+        EXPECT_THAT(events.log, testing::Contains(what));
+    };
+    window* const host = OpenWindow("A Page");
+    platform::page* const page = engine.open(host, events);
+    ASSERT_NE(page, nullptr);
+    engine.at_start(page, "window.first = 1;");
+    engine.navigate(page, "file://" + folder / "page.html");
+    await("start 1");
+    await("navigated");
+    engine.tell(page, "it's\n\"me\"");
+    await("heard it's\n\"me\"");
+    engine.run(page, "tell('ran')");
+    await("ran");
+    desktop.Do(Window("A Page") + "key F1 type --delay 20 ab");
+    await("key 112");
+    await("typed ab");
+    platform::place(host, {300, 200, 600, 500});
+    engine.close(page);
+    platform::destroy_window(host);
+}
+
+} // namespace
