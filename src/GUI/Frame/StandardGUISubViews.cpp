@@ -3,7 +3,11 @@
 #include "Automation/AutomationInfo.h"
 #include "Core/Errors.h"
 #include "GUI/ControlBase/GUIControl.h"
+#include "GUI/Frame/SkinsData.h"
 #include "XML/Element.h"
+
+#include <algorithm>
+#include <iterator>
 
 X_CStandardGUI_SubViews::X_CStandardGUI_SubViews(KTResContainerType*& container, const char* name)
     : CStandardGUI_X(container, name) {}
@@ -156,6 +160,24 @@ int X_CStandardGUI_SubViews::RemoveSubViewControlsBatches(KCSubView* subView) {
     return ChangeControls([&](std::vector<KCGUIControl*>& controls) {
         return subView->RemoveSubViewControlsBatches(controls);
     });
+}
+
+int X_CStandardGUI_SubViews::SetSkin() {
+    const KCSkinsData& skins = GetSkinsData();
+    const KCSkinsData::KCSkinDetails* const skin =
+        skins.FindSkinDetailsByName(skins.GetRequestedSkinName().c_str());
+    if (skin && skin->controls != &GetControls()) {
+        std::vector<KCGUIControl*> repeated;
+        for (const auto& subView : m_SubViews) {
+            subView->AppendControls(repeated);
+            subView->RemoveSubViewControlsBatches(*skin->controls);
+        }
+        std::ranges::copy_if(
+            GetControls(), std::back_inserter(*skin->controls), [&](const KCGUIControl* control) {
+                return std::ranges::find(repeated, control) != repeated.end();
+            });
+    }
+    return CStandardGUI_X::SetSkin();
 }
 
 // ---- From the description to the controls ----

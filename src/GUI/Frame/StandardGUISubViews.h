@@ -49,6 +49,9 @@ public:
     int AddSubViewControlsBatches(KCSubView* subView) override;
     int RemoveSubViewControlsBatches(KCSubView* subView) override;
 
+    /// Sub-views that are shown stay so.
+    int SetSkin() override;
+
     // From the description to the controls
     void InitializeSubViews(GUIXML::KCReader& reader) override;
     void PrepareControlsBatches() override;

@@ -23,7 +23,8 @@ struct StandardGUISubViews : testing::Test {
       </SubViewRect_List><Control_Template_Batch_List>
         <Control_Template_Batch Name="Band" width="50" height="30"><Control_Template_Data Name="Gain"/>
           <Control_Template_Data Name="Misspelt"/><Control_Template_Data Name="Freq" HorizontalMove="25"/>
-        </Control_Template_Batch></Control_Template_Batch_List>)"};
+        </Control_Template_Batch></Control_Template_Batch_List>)",
+                             "", R"(<Skins><Skin Name="Dark" FatherName="Default"/></Skins>)"};
 };
 
 TEST_F(StandardGUISubViews, ShowWhatWasAdded) {
@@ -40,6 +41,15 @@ TEST_F(StandardGUISubViews, ShowWhatWasAdded) {
     gui->RemoveSubViewControls({1}); // only its own, wherever they are
     EXPECT_EQ(gui.Order(), "Out Gain 1 Freq 1 ");
     gui->RemoveSubViewControls({});
+    EXPECT_EQ(gui.Order(), "Out ");
+}
+
+TEST_F(StandardGUISubViews, StayThroughAChangeOfTheSkin) {
+    gui->AddSubViewControls({1});
+    gui->UpdateSkin("Dark");
+    EXPECT_EQ(gui.Order(), "Out Gain 4 Freq 4 ");
+    gui->RemoveSubViewControls({1});
+    gui->UpdateSkin("Default");
     EXPECT_EQ(gui.Order(), "Out ");
 }
 
