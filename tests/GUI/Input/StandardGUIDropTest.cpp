@@ -60,7 +60,6 @@ TEST_F(StandardGUIDrop, AValueReachesThoseThatTakeItsGroup) {
     AddDrop(second, 0, 3);
     AddDrop(second, 1, 3); // hears it for each of them
     AddDrop(other, 0, 5);
-    gui->BuildDragDrop_DroppableMap();
     event.SetDragDrop({7, 3, {}});
     gui->DragDropStart(&event);
     EXPECT_EQ(gui->DragDropMove(&event), nullptr);
