@@ -285,7 +285,8 @@ void KCGUIControl::UpdateFromXMLWithAlg(const CXMLElement* element, cALGORITHM* 
     if (wasHidden && !isHidden) ClearDisabled();
     if (!isHidden) FollowDisabledParams();
     const bool hidesItself = IsDisabled() && GetControlFlag(eControlFlagHideWhenDisabled);
-    keepHidden || isHidden || hidesItself ? Hide() : Show();
+    const bool isOnPage = GetGUI()->IsPageShown(m_PageNumber);
+    keepHidden || isHidden || hidesItself || !isOnPage ? Hide() : Show();
     FinishCreateSelf();
 }
 

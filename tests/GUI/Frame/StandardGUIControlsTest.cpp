@@ -76,6 +76,23 @@ TEST(StandardGUIControls, GroupsHideAndShowTheirControls) {
     EXPECT_FALSE(gui->GroupExists("Nobody"));
 }
 
+TEST(StandardGUIControls, NothingShowsAControlOnAnotherPage) {
+    const TestGUI gui(R"(<Control_List><cCONTROLLER Name="A" Page="1"><Class Type="Box"/></cCONTROLLER>
+        <cCONTROLLER Name="B" Page="2"><Class Type="Box"/><Flags><HideWhenDisabled/></Flags></cCONTROLLER>
+        </Control_List>)",
+                      "", R"(<Skins><Skin Name="Dark" FatherName="Default"/></Skins>)");
+    gui->SwitchPages(1);
+    gui->UpdateSkin("Dark");
+    EXPECT_FALSE(gui.Box("A")->IsHidden(true));
+    EXPECT_TRUE(gui.Box("B")->IsHidden(true));
+    gui.Box("B")->SetDisabled();
+    gui.Box("B")->ClearDisabled();
+    EXPECT_TRUE(gui.Box("B")->IsHidden(true));
+    gui->SwitchPages(2);
+    EXPECT_TRUE(gui.Box("A")->IsHidden(true));
+    EXPECT_FALSE(gui.Box("B")->IsHidden(true));
+}
+
 TEST(StandardGUIControls, WhatChangesThePictureAsksForARedraw) {
     const TestGUI gui(Boxes({"A"}) + R"(<Flag_List><NoAlwaysDraw/></Flag_List>
         <Control_Groups><Group Name="G"/></Control_Groups>)");
