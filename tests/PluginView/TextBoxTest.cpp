@@ -172,6 +172,12 @@ TEST(TextBox, TellsTheHostWhenItOpensAndCloses) {
     EXPECT_STREQ(box.text.c_str(), "6");
     EXPECT_TRUE(platform::children(box.view.window).empty());
     EXPECT_EQ(told.size(), 3u);
+
+    box.callback = [](int64_t, void* params) {
+        return static_cast<KSActivateTextBoxParams*>(params)->activated ? QuitTextBox() : 0;
+    };
+    EXPECT_EQ(box.Open(), 0);
+    EXPECT_EQ(box.key, 1) << "a host may close the box at once";
 }
 
 TEST(TextBox, LeavesRoomForTheKeyboard) {
