@@ -1,10 +1,11 @@
 // The equaliser in a real window, and somebody who uses it.
 
 #include "support/Desktop.h"
-#include "support/TempFolder.h"
+#include "support/LocalServer.h"
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <nlohmann/json.hpp>
 
 namespace {
 
@@ -13,7 +14,22 @@ struct Place {
     int x, y;
     std::string Text() const { return std::to_string(x) + " " + std::to_string(y); }
 };
-constexpr Place kMidGain{262, 328}, kCloseButton{745, -10};
+constexpr Place kMidGain{262, 328}, kPresets{300, 26}, kCloseButton{745, -10};
+
+/// The local server knows one factory preset, and wants the preset browser in place of the menu.
+std::vector<std::string> Answer(const std::string& text) {
+    const auto request = nlohmann::json::parse(text);
+    nlohmann::json answer{{"action", request.value("action", "")}, {"error_code", 0}, {"results", {"YES"}}};
+    answer["request_id"] = request.value("request_id", nlohmann::json());
+    if (answer["action"] == "olp.get_presets_per_type") {
+        answer["results"] = nlohmann::json::array();
+        if (request["args"][0] == "Factory")
+            answer["results"].push_back({"EQ3M", "Equaliser", "Telephone",
+                                         KELVO_BUILD "/Equaliser.bundle/Contents/Resources/Presets/1000.xml",
+                                         "Factory", "", "", "", "", 0, 0});
+    }
+    return {answer.dump()};
+}
 
 class HostWindow : public testing::Test {
 protected:
@@ -53,10 +69,40 @@ protected:
         return pixels;
     }
 
-    TempFolder folder;
-    ScopedEnvironment root{"KELVO_PLATFORM_ROOT", folder.Text().c_str()};
+    double TurnUp() {
+        Mouse(kMidGain, "mousedown 1 mousemove_relative -- 0 -50 mouseup 1");
+        return Value("Mid Gain");
+    }
+    /// From the preset menu.
+    void Choose(const std::string& keys) {
+        Mouse(kPresets, "click 1");
+        desktop.Do("search --sync --onlyvisible --name '^Menu$'; xdotool key " + keys);
+    }
+    /// What the window manager does then; the mouse is the menu's.
+    void CloseByFrame() {
+        Display* const display = XOpenDisplay(nullptr);
+        unsigned long window = 0;
+        FILE* const search = popen("xdotool search --onlyvisible --name '^Three-Band Equaliser$'", "r");
+        EXPECT_EQ(std::fscanf(search, "%lu", &window), 1);
+        pclose(search);
+        XEvent event{};
+        event.xclient.type = ClientMessage;
+        event.xclient.message_type = XInternAtom(display, "WM_PROTOCOLS", False);
+        event.xclient.format = 32;
+        event.xclient.data.l[0] = long(XInternAtom(display, "WM_DELETE_WINDOW", False));
+        event.xclient.window = window;
+        XSendEvent(display, window, False, NoEventMask, &event);
+        XCloseDisplay(display);
+    }
+    void Reopen() {
+        host.Expect("Its window is closed");
+        host.Say("");
+        WaitForWindow();
+    }
+
+    LocalServer server{Answer}; // the plug-in's folders are in its root
     Desktop desktop;
-    Program host{{KELVO_BUILD "/bin/EqualiserHost", KELVO_BUILD "/Equaliser.bundle", folder.Text()}};
+    Program host{{KELVO_BUILD "/bin/EqualiserHost", KELVO_BUILD "/Equaliser.bundle", server.Root().Text()}};
 };
 
 TEST_F(HostWindow, KnobsTurn) {
@@ -82,14 +128,58 @@ TEST_F(HostWindow, KnobsTurn) {
 TEST_F(HostWindow, ClosesAndOpensAgain) {
     Mouse(kMidGain, "click --repeat 2 --delay 0 1"); // a text box is open
     Mouse(kCloseButton, "click 1");
-    host.Expect("Its window is closed");
-    host.Say("");
-    WaitForWindow();
+    Reopen();
     Type(kMidGain, "3", "Return");
     EXPECT_EQ(Value("Mid Gain"), 3);
     Mouse(kCloseButton, "click 1");
     host.Expect("Its window is closed");
     EXPECT_EQ(host.Wait(), 0);
 }
+
+#ifdef KELVO_MENUS
+TEST_F(HostWindow, SavesAPreset) {
+    const double saved = TurnUp();
+    Choose("Down Down Return"); // Save As...
+    desktop.Do("search --sync --onlyvisible --name '^Save File$' windowfocus --sync; xdotool type Mine");
+    desktop.Do(Desktop::Accept("Save File"));
+    EXPECT_GT(TurnUp(), saved);
+    Choose("Up Up Return"); // the last preset
+    EXPECT_EQ(Value("Mid Gain"), saved);
+}
+
+TEST_F(HostWindow, LivesOnWithoutTheProgramOfMenus) {
+    Choose("Down");
+    const std::string kill = "pkill -KILL -P " + std::to_string(host.Process()) + " KelvoDesktop";
+    EXPECT_EQ(std::system(kill.c_str()), 0);
+    TurnUp();
+    Choose("Up Up Up Return"); // the factory preset before the last one
+    EXPECT_EQ(Value("Mid Gain"), 0);
+}
+
+TEST_F(HostWindow, ClosesWhileAMenuIsOpen) {
+    Choose("Down");
+    CloseByFrame();
+    Reopen();
+    Choose("Up Up Up Return");
+    EXPECT_EQ(Value("Mid Gain"), 0);
+}
+#endif
+
+#ifdef KELVO_PAGES
+TEST_F(HostWindow, ShowsThePresetBrowser) {
+    const FM::KCStPath page = server.Root().Path("machine/Kelvo Audio/Preset Browser/V13/1");
+    std::filesystem::create_directories(page.GetNativePathString().c_str());
+    std::filesystem::copy(KELVO_SOURCE "/examples/browser/preset_browser.html",
+                          page.GetNativePathString().c_str());
+    Mouse(kCloseButton, "click 1");
+    Reopen();
+    Mouse(kPresets, "click 1");
+    desktop.Do("search --sync --onlyvisible --name '^Preset Browser$' windowfocus --sync");
+    // Its only preset; until the page has its list, a click meets nothing.
+    const std::string click = "xdotool search --name '^Preset Browser$' mousemove --window %1 60 70 click 1";
+    EXPECT_EQ(std::system(("for i in 1 2 3 4 5 6; do " + click + "; sleep 0.5; done").c_str()), 0);
+    EXPECT_EQ(Value("Mid Gain"), 6);
+}
+#endif
 
 } // namespace

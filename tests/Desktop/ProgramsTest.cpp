@@ -65,10 +65,7 @@ TEST_F(DesktopPrograms, AskThePersonThere) {
         .kind = platform::file_request::kind::save, .owner = owner, .title = "Save It"};
     request.folder = folder.Text();
     request.extension = "xps";
-    // While the dialog still reads the folder, it ignores Return.
-    const std::string press = "while xdotool search --onlyvisible --name '^Save It$'; do xdotool key Return; "
-                              "sleep 0.3; done; xdotool getdisplaygeometry";
-    EXPECT_TRUE(While(Window("Save It") + "type --delay 20 'My Sound'; " + press,
+    EXPECT_TRUE(While(Window("Save It") + "type --delay 20 'My Sound'; xdotool " + Desktop::Accept("Save It"),
                       [&] { return platform::file_dialog(request, path, chosen); }));
     EXPECT_TRUE(chosen);
     EXPECT_EQ(path, folder / "My Sound.xps");

@@ -15,6 +15,12 @@ public:
     void Do(const std::string& actions) const {
         EXPECT_EQ(std::system(("xdotool " + actions + " >/dev/null").c_str()), 0) << actions;
     }
+    /// Actions that press Return until the window has gone: a file dialog that reads its folder doesn't hear
+    /// it.
+    static std::string Accept(const std::string& window) {
+        return "getdisplaygeometry; while xdotool search --onlyvisible --name '^" + window +
+               "$'; do xdotool key Return; sleep 0.3; done; xdotool getdisplaygeometry";
+    }
 
 private:
     /// Unlike the usual one it leaves clicks into windows alone: it would swallow some of the quick ones.
