@@ -24,8 +24,8 @@ constexpr Colour kNight{0.065, 0.078, 0.106}, kPanel{0.114, 0.137, 0.176}, kEdge
     kGrid{0.165, 0.195, 0.245}, kSilver{0.66, 0.7, 0.76}, kWhite{0.93, 0.95, 0.97}, kAmber{1, 0.667, 0.157};
 
 Colour Mix(const Colour& a, const Colour& b, double part) {
-    return {std::lerp(a.red, b.red, part), std::lerp(a.green, b.green, part),
-            std::lerp(a.blue, b.blue, part), std::lerp(a.alpha, b.alpha, part)};
+    return {std::lerp(a.red, b.red, part), std::lerp(a.green, b.green, part), std::lerp(a.blue, b.blue, part),
+            std::lerp(a.alpha, b.alpha, part)};
 }
 
 // ---- Shapes: how far a point is outside. Less than 0: inside. ----
@@ -183,8 +183,8 @@ Picture DrawKnob(double from, double degree) {
 }
 
 /// Idle, selected and disabled.
-void SaveButtons(const std::string& folder, int number, int width) {
-    for (const Colour& colour : {Colour{0.19, 0.225, 0.28}, Colour{0.42, 0.32, 0.16}, kPanel}) {
+void SaveButtons(const std::string& folder, int number, int width, const Colour& idle = {0.19, 0.225, 0.28}) {
+    for (const Colour& colour : {idle, Colour{0.42, 0.32, 0.16}, kPanel}) {
         Picture picture(width, 26);
         picture.Fill(Box(0, 0, width, 26, 5), kEdge);
         picture.Fill(Box(1, 1, width - 2, 24, 4), colour, Mix(colour, kNight, 0.5));
@@ -223,13 +223,17 @@ int main(int argc, char** argv) {
         return 2;
     }
     const std::string folder = argv[1];
-    DrawBackground(font).Save(folder, 100);
+    Picture background = DrawBackground(font);
+    background.Save(folder, 100);
+    background.Fill(Box(0, 0, 760, 396, 0), {0, 0, 0, 0.5}); // the skin "Night"
+    background.Save(folder, 101);
     SaveMarkers(folder, 160, font, "L");
     SaveMarkers(folder, 170, font, "M");
     SaveMarkers(folder, 180, font, "H");
     SaveButtons(folder, 120, 26);
     SaveButtons(folder, 130, 52);
-    SaveButtons(folder, 140, 200);
+    SaveButtons(folder, 140, 150);
+    SaveButtons(folder, 190, 52, kSilver);
     DrawMeter(false).Save(folder, 150);
     DrawMeter(true).Save(folder, 151);
     for (int frame = 0; frame <= 60; ++frame) {
