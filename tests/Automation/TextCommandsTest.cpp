@@ -110,6 +110,7 @@ struct RemoteCommands : TextCommands {
         plugin.SetRedisReporter(&*reporter);
     }
     ~RemoteCommands() override {
+        plugin.DisposeAdditionalGUIs();
         plugin.Dispose();
         gui.instance.plugin.reset();
     }
