@@ -54,6 +54,7 @@ TEST_F(StandardGUIMouse, ShiftBelongsToThoseWhoUseIt) {
     gui.Press(10, 10);
     gui.Release(300, 10);
     gui.Press(30, 10); // adds it to the selection
+    EXPECT_EQ(gui.undoEvents, "A B Over ") << "a drag can be undone";
     gui.Release(300, 10);
     EXPECT_EQ(Heard(a), "down release ");
     EXPECT_EQ(Heard(over), "down release ");
