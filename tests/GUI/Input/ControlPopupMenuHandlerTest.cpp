@@ -1,6 +1,7 @@
 #include "GUI/Input/ControlPopupMenuHandler.h"
 
 #include "GUI/Controls/Popup.h"
+#include "GUI/Controls/Toggle.h"
 #include "Params/ParamExtensions.h"
 #include "support/ControlsCase.h"
 #include "support/ScriptedUser.h"
@@ -49,6 +50,25 @@ TEST_F(ControlPopupMenu, ItsItemsAreStates) {
     EXPECT_EQ(Written(popup), R"(<Class><MenuItemList><MenuItem Separator="true"/><MenuItem State="2">Sine)"
                               R"(<Image ResID="12" Type="IdleBitmap"/></MenuItem><MenuItem State="7">Noise)"
                               "</MenuItem></MenuItemList></Class>");
+}
+
+TEST_F(ControlPopupMenu, AChoiceIsMadeOnce) {
+    Add<CToggle_X>(kMode, {eRegisterPopUpRightButton}, kWaves);
+    Add<CToggle_X>(kLevel, {eRegisterPopUpRightButton}, kWaves, {100, 100, 150, 200});
+    user.pick("Noise");
+    Click(eMouseButtonRight);
+    ASSERT_EQ(State(kMode), 7);
+    SetState(kMode, 3);
+    gui->SetDrawableRect({0, 0, 300, 400});
+    gui->Press(50, 50); // a rectangle around both
+    gui->Move(190, 240);
+    gui->Release(190, 240);
+    ASSERT_TRUE(gui->IsMultipleControlsSelected());
+    user.pick("Sine");
+    gui->Press(150, 125, 1, eMouseButtonRight);
+    gui->Release(150, 125);
+    EXPECT_EQ(State(kLevel), 2);
+    EXPECT_EQ(State(kMode), 3) << "the other menu was not open";
 }
 
 TEST_F(ControlPopupMenu, TheParameterMayNameAndDisableThem) {
