@@ -138,18 +138,20 @@ void KCKelvoPluginRedisScanner::WriteComponentCrossVersionTable(
     std::map<KCFixedString<511>, KCFixedString<1023>> table;
     GetComponentCrossVersionTableFromRedis(table);
     KTRedisStack preferred;
+    std::map<std::string, KCVersion> newest; // also among the copies of this scan
     for (const KSC::KCScannedFile& file : results.GetFiles()) {
         const std::string entry = FindEntry(FolderOf(file.m_Info.pluginFilePath));
         for (const KelvoComponentInfo& component : file.m_Components.GetCompInfoVec()) {
             const std::string field = TableField(file.m_Info.pluginFilePath, component);
             const auto known = table.find(field.c_str());
-            KCVersion version;
-            if (known != table.end())
-                version.ReadFromString(
+            const auto [best, isFirst] = newest.try_emplace(field);
+            if (isFirst && known != table.end())
+                best->second.ReadFromString(
                     m_Client->get_hash_value(ResultKey(known->second.c_str(), component), "version_external")
                         .c_str());
-            if (known != table.end() && !KCVersion::less(version, component.pluginExternalVersion, 4))
-                continue;
+            const bool hasOther = !isFirst || known != table.end();
+            if (hasOther && !KCVersion::less(best->second, component.pluginExternalVersion, 4)) continue;
+            best->second = component.pluginExternalVersion;
             KCRedisClient::append_key_value_to_stack(field, entry, preferred);
         }
     }

@@ -89,6 +89,11 @@ TEST_F(ScanCache, PrefersTheFolderWithTheNewestVersion) {
         return folders;
     };
     EXPECT_THAT(remaining(), ElementsAre("new"));
+    for (const auto& files : {std::vector{fresh, old}, std::vector{old, fresh}}) { // both in one scan
+        client.erase_everything();
+        Write(files);
+        EXPECT_THAT(remaining(), ElementsAre("new"));
+    }
     std::filesystem::remove(folder / "new/EQ.bundle");
     Read("new"); // notices it
     EXPECT_THAT(remaining(), ElementsAre("old", "new"));
