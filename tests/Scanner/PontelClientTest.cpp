@@ -87,6 +87,17 @@ TEST(PontelClient, LateRepliesReachNobody) {
     EXPECT_EQ(client.GetError(), 0);
 }
 
+TEST(PontelClient, NobodyWaitsForAServerThatHasGone) {
+    auto server = std::make_unique<LocalServer>(WithPings({}));
+    KCPontelClient client(eLocalServer);
+    client.SetReplyTimeout(20000);
+    ASSERT_TRUE(client.verify_connection());
+    server.reset();
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_FALSE(client.is_connected());
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
 TEST(PontelClient, ReadsWhereTheServerListens) {
     const TempFolder root;
     const ScopedEnvironment environment("KELVO_PLATFORM_ROOT", root.Text().c_str());
