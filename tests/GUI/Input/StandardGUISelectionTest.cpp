@@ -75,4 +75,21 @@ TEST_F(StandardGUISelection, ADragOverEmptySpaceSelectsWhatItTouches) {
     EXPECT_EQ(a.log + b.log + c.log, ""); // no gesture reached them
 }
 
+TEST_F(StandardGUISelection, OneOfTheTouchedControlsAlwaysLeads) {
+    gui.SetDrawableRect({0, 0, 100, 100});
+    gui.Press(40, 50);
+    gui.Move(59, 10);
+    gui.Move(5, 10); // from C to the others at once
+    EXPECT_EQ(Levels(), (Is{3, 2, 0, 0}));
+    gui.Move(25, 10);
+    EXPECT_EQ(Levels(), (Is{0, 3, 0, 0}));
+    gui.Release(25, 10);
+    EXPECT_EQ(gui.Active(), "B");
+
+    gui.event.SetKeyModifier(eModifierShift, true);
+    gui.Press(70, 50);
+    gui.Move(5, 10); // adds the others
+    EXPECT_EQ(Levels(), (Is{2, 3, 2, 0}));
+}
+
 } // namespace
