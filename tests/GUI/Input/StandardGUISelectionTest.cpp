@@ -55,6 +55,17 @@ TEST_F(StandardGUISelection, TheNextOneLeadsWhenOneIsDeletedOrDisabled) {
     EXPECT_EQ(gui.Active(), "C");
 }
 
+TEST_F(StandardGUISelection, AClickWithShiftTakesTheLeadingOneOut) {
+    a.SetNeighbor(eNextHorizontal, &c); // Tab never comes to B
+    c.SetNeighbor(eNextHorizontal, &a);
+    gui.Click(10, 10);
+    gui.event.SetKeyModifier(eModifierShift, true);
+    gui.Click(30, 10);
+    gui.Click(10, 10);
+    EXPECT_EQ(Levels(), (Is{0, 2, 0, 0}));
+    EXPECT_EQ(gui.Active(), "B");
+}
+
 TEST_F(StandardGUISelection, ADragOverEmptySpaceSelectsWhatItTouches) {
     gui.SetDrawableRect({0, 0, 100, 100});
     gui.Press(70, 50);
