@@ -212,7 +212,7 @@ void KCKelvoPluginRedisScanner::GetScanFromRedis(KSC::KCPluginDiskScannerResults
         std::set<KCFixedString<511>> keys;
         m_Client->get_all_keys(keys, prefix + "*");
         std::map<std::string, KSC::KCScannedFile> files;
-        std::set<std::string> missing;
+        std::set<std::string> missing, gone; // the second from the disk, too
         for (const KCFixedString<511>& key : keys) {
             const std::string_view name = key.view().substr(prefix.size());
             const size_t colon = name.rfind(':');
@@ -229,6 +229,8 @@ void KCKelvoPluginRedisScanner::GetScanFromRedis(KSC::KCPluginDiskScannerResults
             if (!ReadComponent(key.c_str(), component)) continue;
             if (!component.pluginFilePath.IsExist()) {
                 missing.insert(base);
+                // Without a path another process is just writing the record anew.
+                if (component.pluginFilePath.IsValid()) gone.insert(base);
                 continue;
             }
             KSC::KCScannedFile& file = files[base];
@@ -244,7 +246,7 @@ void KCKelvoPluginRedisScanner::GetScanFromRedis(KSC::KCPluginDiskScannerResults
         }
         for (auto& [base, file] : files)
             if (file.GetNumComponents() != 0 && !missing.contains(base)) results.Add(std::move(file));
-        for (const std::string& base : missing) DeleteFile(prefix + base);
+        for (const std::string& base : gone) DeleteFile(prefix + base);
     }
 }
 
