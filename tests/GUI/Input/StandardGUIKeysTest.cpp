@@ -47,4 +47,13 @@ TEST_F(StandardGUIKeys, TabHandsTheSelectionOn) {
     EXPECT_EQ(gui.Active(), "A");
 }
 
+TEST_F(StandardGUIKeys, TabBeginsWithTheFirstControlThatIsShown) {
+    gui.SetNeighbor(eNextHorizontal, &a);
+    a.SetNeighbor(eNextHorizontal, &b);
+    a.CDrawable::Hide(); // on another page
+    gui.Key(eKeyCodeTab);
+    EXPECT_TRUE(gui.IsControlSelected("B"));
+    EXPECT_EQ(a.GetSelection(), 0);
+}
+
 } // namespace
