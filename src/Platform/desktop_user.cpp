@@ -27,7 +27,8 @@ struct question {
     bool answered = false;
     json answer;             // null: dismissed
     std::deque<json> events; // of a dialog
-    clock::time_point heard = clock::now();
+    int pings = 0;           // since the program was heard
+    clock::time_point next_ping = clock::now() + std::chrono::seconds(1);
 };
 
 struct {
@@ -39,7 +40,7 @@ struct {
 void hear(const json& line) {
     const std::lock_guard guard(questions.lock);
     for (auto& [id, q] : questions.open) {
-        q->heard = clock::now();
+        q->pings = 0;
         if (line.is_null()) q->answered = true; // the program has died
     }
     const auto asked = questions.open.find(line.is_object() ? line.value("id", 0) : 0);
@@ -72,26 +73,37 @@ void end(int id) {
     questions.open.erase(id);
 }
 
+/// Whoever waits calls it now and then: a program that hangs is ended, and that answers its questions.
+void watch(question& q) {
+    constexpr int most_pings = 10;
+    bool hangs = false;
+    {
+        const std::lock_guard guard(questions.lock);
+        if (q.answered || clock::now() < q.next_ping) return;
+        q.next_ping = clock::now() + std::chrono::seconds(1);
+        hangs = q.pings++ == most_pings;
+    }
+    if (hangs)
+        helper().stop();
+    else
+        helper().tell({{"ping", true}});
+}
+
 /// Null: dismissed, also when the asking window has gone, or the program.
 json ask(const json& line, window* owner, menu* shown = nullptr) {
-    using namespace std::chrono_literals;
     int id = 0;
     const std::shared_ptr<question> q = start(line, owner, id);
     const auto is_wanted = [&] { return (!owner || is_window(owner)) && (!shown || is_menu(shown)); };
     json answer;
-    for (auto next_ping = clock::now() + 1s; is_wanted();) {
+    while (is_wanted()) {
         {
             const std::lock_guard guard(questions.lock);
             if (q->answered) {
                 answer = std::move(q->answer);
                 break;
             }
-            if (clock::now() - q->heard > 10s) helper().stop(); // it hangs
         }
-        if (clock::now() > next_ping) {
-            helper().tell({{"ping", id}});
-            next_ping += 1s;
-        }
+        watch(*q);
         current_user().act(owner); // the host's own events
         if (run_pending(10)) continue;
         post_quit(0);
@@ -161,7 +173,6 @@ json describe_control(window* control) {
         const uint64_t type = style & style::button_check_box;
         if (type == style::button_check_box)
             line["kind"] = "CHECK", line["checked"] = word(control, field::extra) & 1;
-        if (type == style::button_default) line["default"] = true;
     }
     if (tree* t = tree_in(control)) {
         line["rows"] = json::array();
@@ -180,10 +191,18 @@ json describe_control(window* control) {
 
 json describe_dialog(window* dialog) {
     std::vector<window*> controls = children(dialog);
+    const auto by_return = std::ranges::find_if(controls, [](window* w) {
+        return class_name(w) == button_class &&
+               (word(w, field::style) & style::button_check_box) == style::button_default;
+    });
+    window* const pressed = by_return == controls.end() ? nullptr : *by_return;
     std::ranges::stable_sort(controls, {},
                              [](window* w) { return std::pair(placement(w).top, placement(w).left); });
     json lines = json::array();
-    for (window* control : controls) lines.push_back(describe_control(control));
+    for (window* control : controls) {
+        lines.push_back(describe_control(control));
+        if (control == pressed) lines.back()["default"] = true;
+    }
     return lines;
 }
 
@@ -243,6 +262,7 @@ mirror& open_mirror(window* dialog) {
 /// One step: what the user did since the last one, and what came of it.
 void run_mirror(window* dialog) {
     mirror& m = open_mirror(dialog);
+    watch(*m.shown);
     std::deque<json> events;
     bool died = false;
     {
@@ -258,9 +278,11 @@ void run_mirror(window* dialog) {
         if (!is_window(dialog)) return;
     }
     json controls = describe_dialog(dialog);
-    if (controls == m.controls) return;
+    json changed = json::array(); // no others: the user may have typed on in a field
+    for (const json& control : controls)
+        if (std::ranges::find(m.controls, control) == m.controls.end()) changed.push_back(control);
     m.controls = std::move(controls);
-    helper().tell({{"id", m.id}, {"ask", "update"}, {"controls", m.controls}});
+    if (!changed.empty()) helper().tell({{"id", m.id}, {"ask", "update"}, {"controls", changed}});
 }
 
 struct : user {

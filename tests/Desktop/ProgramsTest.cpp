@@ -96,6 +96,30 @@ TEST_F(DesktopPrograms, ShowTheLibrarysDialogs) {
     EXPECT_EQ(While(Window("Name It") + "key Escape", run), 0);
 }
 
+/// The ID of the button that ends it; 2: dismissed.
+int RunChoice(window* owner) {
+    const uint32_t look = platform::style::button_default;
+    const platform::dialog choice{.size = {200, 90},
+                                  .title = "Choice",
+                                  .controls = {{"BUTTON", 11, {80, 70, 130, 85}, "Yes", look},
+                                               {"BUTTON", 12, {20, 70, 70, 85}, "No", look},
+                                               {"BUTTON", 13, {140, 70, 190, 85}, "Later", look}}};
+    return platform::run_dialog(choice, owner, [](window* dialog, uint32_t number, uint64_t a, int64_t) {
+        if (number == platform::msg::command) platform::end_dialog(dialog, int(a & 0xFFFF));
+        return number == platform::msg::command;
+    });
+}
+
+TEST_F(DesktopPrograms, PressTheFirstOfSeveralDefaultButtons) {
+    EXPECT_EQ(While(Window("Choice") + "key Return", [&] { return RunChoice(owner); }), 11);
+}
+
+TEST_F(DesktopPrograms, AreDoneWithoutWhenTheyHang) {
+    const std::string stop = "getwindowfocus; kill -STOP $(xdotool getwindowfocus getwindowpid)";
+    EXPECT_EQ(While(Window("Choice") + stop, [&] { return RunChoice(owner); }), 2);
+    EXPECT_EQ(While(Window("Choice") + "key Return", [&] { return RunChoice(owner); }), 11);
+}
+
 TEST_F(DesktopPrograms, AreDoneWithoutWhenTheyDie) {
     const auto ask = [&] { return platform::message_box(owner, "Question", "?", true); };
     EXPECT_EQ(While(Window("Question") + "getwindowfocus windowkill", ask), platform::answer::cancel);
