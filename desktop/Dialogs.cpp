@@ -3,6 +3,7 @@
 #include <gdk/gdkx.h>
 
 #include <algorithm>
+#include <cstring>
 #include <map>
 #include <string>
 
@@ -50,7 +51,29 @@ void AnswerMessage(GtkDialog*, int response, Question* question) {
     Finish(question->id);
 }
 
+/// The library adds its extension to a name without one of the types. False: it has one.
+bool AddExtension(GtkFileChooser* chooser, const json& ask) {
+    const std::string extension = ask.value("extension", "");
+    gchar* const typed = gtk_file_chooser_get_current_name(chooser);
+    const std::string name = typed ? typed : "";
+    g_free(typed);
+    if (extension.empty() || name.empty()) return false;
+    const size_t dot = name.find_last_of("./");
+    if (dot != std::string::npos && name[dot] == '.') {
+        const std::string pattern = '*' + name.substr(dot) + ';';
+        if (strcasecmp(name.c_str() + dot + 1, extension.c_str()) == 0) return false;
+        for (const json& type : ask.value("types", json::array()))
+            if (strcasestr((type.at(1).get<std::string>() + ";").c_str(), pattern.c_str())) return false;
+    }
+    gtk_file_chooser_set_current_name(chooser, (name + "." + extension).c_str());
+    return true;
+}
+
 void AnswerFile(GtkDialog* dialog, int response, Question* question) {
+    // Once more with the whole name, or a file of that name would be replaced without a question.
+    if (response == GTK_RESPONSE_ACCEPT && question->ask.value("kind", "") == "save" &&
+        AddExtension(GTK_FILE_CHOOSER(dialog), question->ask))
+        return gtk_dialog_response(dialog, response);
     if (response == GTK_RESPONSE_ACCEPT)
         if (gchar* path = gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(dialog))) {
             std::string digits; // a name need not be UTF-8

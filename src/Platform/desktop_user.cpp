@@ -313,6 +313,7 @@ struct : user {
                                  {"title", request.title},
                                  {"name", request.name},
                                  {"folder", request.folder},
+                                 {"extension", request.extension},
                                  {"types", request.types}},
                                 request.owner);
         if (!answer.is_string()) return answer::cancel;

@@ -69,6 +69,12 @@ TEST_F(DesktopPrograms, AskThePersonThere) {
                       [&] { return platform::file_dialog(request, path, chosen); }));
     EXPECT_TRUE(chosen);
     EXPECT_EQ(path, folder / "My Sound.xps");
+
+    folder.Write("My Sound.xps", "precious"); // it isn't replaced without a question, which Escape answers
+    const std::string name = "type --delay 20 'My Sound'; sleep 1; xdotool key Return; sleep 1; ";
+    EXPECT_TRUE(While(Window("Save It") + name + "xdotool key Escape; sleep 0.5; xdotool key Escape",
+                      [&] { return platform::file_dialog(request, path, chosen); }));
+    EXPECT_FALSE(chosen);
 }
 
 TEST_F(DesktopPrograms, ShowTheLibrarysDialogs) {
