@@ -211,6 +211,24 @@ void UpdateTree(GtkTreeView* tree, const json& control) {
     gtk_tree_path_free(path);
 }
 
+/// Long ones have several lines.
+GtkWidget* MakeText(bool canBeCopied) {
+    constexpr int kCharacters = 60;
+    GtkWidget* label = gtk_label_new("");
+    gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
+    gtk_label_set_max_width_chars(GTK_LABEL(label), kCharacters);
+    gtk_label_set_selectable(GTK_LABEL(label), canBeCopied);
+    return label;
+}
+
+GtkWidget* MakeIcon(const std::string& file) {
+    constexpr int kSize = 64;
+    GdkPixbuf* pixels = gdk_pixbuf_new_from_file_at_size(file.c_str(), kSize, kSize, nullptr);
+    GtkWidget* image = gtk_image_new_from_pixbuf(pixels);
+    if (pixels) g_object_unref(pixels);
+    return image;
+}
+
 GtkWidget* MakeControl(GtkDialog* dialog, const json& control) {
     const std::string kind = control.at("kind");
     if (kind == "EDIT") {
@@ -221,8 +239,8 @@ GtkWidget* MakeControl(GtkDialog* dialog, const json& control) {
         return entry;
     }
     if (kind == "TREE") return MakeTree();
-    if (kind == "ICON") return gtk_image_new_from_file(control.value("text", "").c_str());
-    if (kind != "BUTTON" && kind != "CHECK") return gtk_label_new("");
+    if (kind == "ICON") return MakeIcon(control.value("text", ""));
+    if (kind != "BUTTON" && kind != "CHECK") return MakeText(kind == "TEXT");
     GtkWidget* button = kind == "CHECK" ? gtk_check_button_new_with_label("") : gtk_button_new_with_label("");
     g_signal_connect(button, "clicked", G_CALLBACK(TellClick), nullptr);
     if (kind == "CHECK") return button;
@@ -280,6 +298,7 @@ void ShowDialog(Question& question) {
     GtkDialog* const dialog = GTK_DIALOG(question.widget);
     GtkBox* const column = GTK_BOX(gtk_dialog_get_content_area(dialog));
     gtk_container_set_border_width(GTK_CONTAINER(dialog), 8);
+    if (question.ask.contains("picture")) AddToColumn(column, MakePicture(question.ask["picture"]));
     for (const json& control : question.ask.at("controls")) {
         GtkWidget* const widget = MakeControl(dialog, control);
         g_object_set_data(G_OBJECT(widget), "question", GINT_TO_POINTER(question.id));

@@ -2,9 +2,6 @@
 
 #include <string>
 
-namespace {
-
-/// Rows from top to bottom; two digits for each byte: red, green, blue, alpha.
 GtkWidget* MakePicture(const json& picture) {
     const int width = picture.at("width"), height = picture.at("height");
     const std::string digits = picture.at("pixels");
@@ -19,6 +16,8 @@ GtkWidget* MakePicture(const json& picture) {
     g_object_unref(pixels);
     return image;
 }
+
+namespace {
 
 /// Where an item stands: its place in each menu on the way to it.
 struct Path {

@@ -37,4 +37,6 @@ void AskMessage(Question& question);
 void AskFile(Question& question);
 /// A dialog of the library, whose controls stay there: this one shows them, and tells what the user does.
 void ShowDialog(Question& question);
+/// Rows from top to bottom; two digits for each byte: red, green, blue, alpha.
+GtkWidget* MakePicture(const json& picture);
 void UpdateDialog(Question& question, const json& controls);

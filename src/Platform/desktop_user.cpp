@@ -168,7 +168,10 @@ json describe_control(window* control) {
         if ((style & style::static_icon) == style::static_icon) line["kind"] = "ICON";
         if (text.empty()) line["hidden"] = true;
     }
-    if (kind == edit_class && style & style::edit_read_only) line["read_only"] = true;
+    if (kind == edit_class && style & style::edit_read_only) {
+        line["read_only"] = true;
+        if (style & style::edit_multi_line) line["kind"] = "TEXT";
+    }
     if (kind == button_class) {
         const uint64_t type = style & style::button_check_box;
         if (type == style::button_check_box)
@@ -253,8 +256,10 @@ mirror& open_mirror(window* dialog) {
     mirror& m = mirrors.open[dialog];
     if (m.shown) return m;
     m.controls = describe_dialog(dialog);
-    m.shown =
-        start({{"ask", "dialog"}, {"title", title(dialog)}, {"controls", m.controls}}, owner(dialog), m.id);
+    json line{{"ask", "dialog"}, {"title", title(dialog)}, {"controls", m.controls}};
+    if (const auto* picture = static_cast<const bitmap*>(property(dialog, "picture")))
+        line["picture"] = describe(*picture);
+    m.shown = start(std::move(line), owner(dialog), m.id);
     add_hook(dialog, forget, uint64_t(m.id), nullptr);
     return m;
 }

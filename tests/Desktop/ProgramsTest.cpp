@@ -1,12 +1,14 @@
 // What the library shows on a real desktop, without a plug-in.
 
 #include "Platform/dialogs.h"
+#include "Platform/drawing.h"
 #include "Platform/menus.h"
 #include "Platform/user.h"
 #include "Platform/web_view.h"
 #include "support/Desktop.h"
 #include "support/TempFolder.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 #include <thread>
 
@@ -36,6 +38,7 @@ protected:
     }
     static std::string Menu() { return "search --sync --onlyvisible --name ^Menu$; xdotool "; }
 
+    TempFolder m_Folder;
     Desktop desktop;
     window* owner = OpenWindow("Owner");
 };
@@ -118,6 +121,30 @@ int RunChoice(window* owner) {
 
 TEST_F(DesktopPrograms, PressTheFirstOfSeveralDefaultButtons) {
     EXPECT_EQ(While(Window("Choice") + "key Return", [&] { return RunChoice(owner); }), 11);
+}
+
+TEST_F(DesktopPrograms, ShowLongTextsAndPictures) {
+    platform::bitmap picture{.size = {300, 200}, .pixels = std::vector<uint8_t>(300 * 200 * 4, 128)};
+    const std::string line(70, 'x');
+    const platform::dialog about{
+        .size = {200, 90},
+        .title = "About",
+        .controls = {{"EDIT", 1, {0, 0, 200, 90}, line + "\r\n" + line + "\r\n" + line,
+                      platform::style::edit_multi_line | platform::style::edit_read_only}}};
+    const std::string size = m_Folder.Text() + "/size";
+    const auto run = [&] {
+        return platform::run_dialog(about, owner, [&](window* dialog, uint32_t number, uint64_t, int64_t) {
+            if (number == platform::msg::dialog_start) platform::set_property(dialog, "picture", &picture);
+            if (number == platform::msg::command) platform::end_dialog(dialog, 1);
+            return number == platform::msg::command;
+        });
+    };
+    While(Window("About") + "getwindowfocus getwindowgeometry --shell >" + size + "; xdotool key Escape", run);
+    std::ifstream lines(size);
+    int height = 0;
+    for (std::string text; std::getline(lines, text);)
+        if (text.starts_with("HEIGHT=")) height = std::stoi(text.substr(7));
+    EXPECT_GT(height, 200 + 3 * 14);
 }
 
 TEST_F(DesktopPrograms, AreDoneWithoutWhenTheyHang) {
