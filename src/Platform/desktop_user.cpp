@@ -4,6 +4,7 @@
 #include "Core/Utf8.h"
 #include "Platform/controls.h"
 #include "Platform/dialogs.h"
+#include "Platform/inner/desktop.h"
 #include "Platform/inner/desktop_program.h"
 #include "Platform/input.h"
 #include "Platform/menus.h"
@@ -89,6 +90,12 @@ void watch(question& q) {
         helper().tell({{"ping", true}});
 }
 
+/// Of the quit message that this thread took last.
+int quit_code() {
+    const inner::lock guard(inner::desk().mutex);
+    return inner::mine()->quit_code;
+}
+
 /// Null: dismissed, also when the asking window has gone, or the program.
 json ask(const json& line, window* owner, menu* shown = nullptr) {
     int id = 0;
@@ -106,7 +113,7 @@ json ask(const json& line, window* owner, menu* shown = nullptr) {
         watch(*q);
         current_user().act(owner); // the host's own events
         if (run_pending(10)) continue;
-        post_quit(0);
+        post_quit(quit_code()); // the host wants it, too
         break;
     }
     end(id);

@@ -159,6 +159,17 @@ TEST_F(DesktopPrograms, AreDoneWithoutWhenTheyDie) {
     EXPECT_EQ(While(Window("Question") + "key Return", ask), platform::answer::ok);
 }
 
+TEST_F(DesktopPrograms, AreDoneWithoutWhenTheHostQuits) {
+    platform::set_timer(owner, 1, 300, [](window* w, uint32_t, uint64_t, uint32_t) {
+        platform::kill_timer(w, 1);
+        platform::post_quit(3);
+    });
+    EXPECT_EQ(platform::message_box(owner, "Question", "?", true), platform::answer::cancel);
+    platform::message m;
+    while (platform::next_message(m)) platform::dispatch(m);
+    EXPECT_EQ(m.a, 3);
+}
+
 TEST_F(DesktopPrograms, AskTwoThingsAtATime) {
     platform::answer other = platform::answer::failed;
     std::thread second([&] {
