@@ -229,8 +229,14 @@ void type(window* edit, const std::string& text) {
     }
 }
 
-void click_row(window* control, int row, uint32_t kind) {
-    send(control, kind, 0, pack({4, row * tree_row_height + tree_row_height / 2}));
+/// By its number, since a click's place has room for some 2,000 rows. False: it has gone.
+bool select_row(window* control, size_t row) {
+    tree* const t = tree_in(control);
+    const std::vector<tree::item*> rows = t ? t->rows() : std::vector<tree::item*>();
+    if (row >= rows.size()) return false;
+    t->selected = rows[row];
+    set_focus(control);
+    return true;
 }
 
 void follow(window* dialog, const json& event) {
@@ -239,8 +245,9 @@ void follow(window* dialog, const json& event) {
     if (!control) return;
     if (event.contains("text")) type(control, event["text"]);
     if (event.contains("click")) click(control);
-    if (event.contains("row")) click_row(control, event["row"], msg::left_down);
-    if (event.contains("activated")) click_row(control, event["activated"], msg::left_double);
+    if (event.contains("row")) select_row(control, event["row"]);
+    if (event.contains("activated") && select_row(control, event["activated"]))
+        send(control, msg::key_up, keys::enter);
     if (event.contains("key")) {
         set_focus(control);
         post(control, msg::key_down, event["key"].get<uint64_t>());

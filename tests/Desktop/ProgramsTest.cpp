@@ -3,6 +3,7 @@
 #include "Platform/dialogs.h"
 #include "Platform/drawing.h"
 #include "Platform/menus.h"
+#include "Platform/tree.h"
 #include "Platform/user.h"
 #include "Platform/web_view.h"
 #include "support/Desktop.h"
@@ -121,6 +122,25 @@ int RunChoice(window* owner) {
 
 TEST_F(DesktopPrograms, PressTheFirstOfSeveralDefaultButtons) {
     EXPECT_EQ(While(Window("Choice") + "key Return", [&] { return RunChoice(owner); }), 11);
+}
+
+TEST_F(DesktopPrograms, SelectTheLastOfManyRows) {
+    const platform::dialog many{
+        .size = {200, 90}, .title = "Many", .controls = {{platform::tree_class, 1, {0, 0, 200, 90}}}};
+    std::string chosen;
+    const auto run = [&] {
+        return platform::run_dialog(many, owner, [&](window* dialog, uint32_t number, uint64_t, int64_t) {
+            platform::tree* const tree = platform::tree_in(platform::item(dialog, 1));
+            if (number == platform::msg::dialog_start)
+                for (int i = 0; i < 3000; ++i) tree->add(tree->root, std::to_string(i));
+            if (number != platform::msg::command) return false;
+            if (tree->selected) chosen = tree->selected->text;
+            platform::end_dialog(dialog, 1);
+            return true;
+        });
+    };
+    While(Window("Many") + "key End key Escape", run);
+    EXPECT_EQ(chosen, "2999");
 }
 
 TEST_F(DesktopPrograms, ShowLongTextsAndPictures) {
