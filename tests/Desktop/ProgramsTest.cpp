@@ -124,6 +124,26 @@ TEST_F(DesktopPrograms, PressTheFirstOfSeveralDefaultButtons) {
     EXPECT_EQ(While(Window("Choice") + "key Return", [&] { return RunChoice(owner); }), 11);
 }
 
+TEST_F(DesktopPrograms, KeepWhatIsTypedWhileTheDialogChanges) {
+    const platform::dialog filter{
+        .size = {200, 90},
+        .title = "Filter",
+        .controls = {{"EDIT", 2, {0, 0, 200, 14}}, {"STATIC", 3, {0, 20, 200, 34}, "-"}}};
+    std::string text;
+    const auto run = [&] {
+        return platform::run_dialog(filter, owner, [&](window* dialog, uint32_t number, uint64_t a, int64_t) {
+            if (number != platform::msg::command) return false;
+            if (a == platform::command_cancel) platform::end_dialog(dialog, 1);
+            text = platform::title(platform::item(dialog, 2));
+            platform::set_title(platform::item(dialog, 3), ("Found: " + text).c_str());
+            std::this_thread::sleep_for(std::chrono::milliseconds(10)); // many are searched
+            return true;
+        });
+    };
+    While(Window("Filter") + "type --delay 15 'typed quickly'; xdotool key Escape", run);
+    EXPECT_EQ(text, "typed quickly");
+}
+
 TEST_F(DesktopPrograms, SelectTheLastOfManyRows) {
     const platform::dialog many{
         .size = {200, 90}, .title = "Many", .controls = {{platform::tree_class, 1, {0, 0, 200, 90}}}};
