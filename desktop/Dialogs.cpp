@@ -267,7 +267,9 @@ void UpdateControl(GtkWidget* widget, const json& control) {
     if (GTK_IS_BUTTON(widget)) gtk_button_set_label(GTK_BUTTON(widget), text.c_str());
     if (GTK_IS_CHECK_BUTTON(widget))
         gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(widget), control.value("checked", false));
-    if (GTK_IS_TREE_VIEW(widget)) UpdateTree(GTK_TREE_VIEW(widget), control);
+    if (!GTK_IS_TREE_VIEW(widget)) return;
+    UpdateTree(GTK_TREE_VIEW(widget), control);
+    if (control.value("focus", false) && !gtk_widget_has_focus(widget)) gtk_widget_grab_focus(widget);
 }
 
 /// Trees scroll, and the rest stands in a column.

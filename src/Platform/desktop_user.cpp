@@ -195,6 +195,7 @@ json describe_control(window* control) {
             line["rows"].push_back(indent + (row->items.empty() ? "" : row->open ? "▾ " : "▸ ") + row->text);
         }
         line["selected"] = selected;
+        if (focus() == control) line["focus"] = true; // the library leads there from a field
     }
     return line;
 }

@@ -144,6 +144,34 @@ TEST_F(DesktopPrograms, KeepWhatIsTypedWhileTheDialogChanges) {
     EXPECT_EQ(text, "typed quickly");
 }
 
+TEST_F(DesktopPrograms, LeadFromAFieldToTheTree) {
+    const platform::dialog both{
+        .size = {200, 90},
+        .title = "Both",
+        .controls = {{"EDIT", 2, {0, 0, 200, 14}}, {platform::tree_class, 1, {0, 20, 200, 90}}}};
+    std::string chosen;
+    const auto lead = [](window* field, uint32_t number, uint64_t a, int64_t b, uint64_t, void* tree) {
+        if (number == platform::msg::key_down) platform::set_focus(static_cast<window*>(tree));
+        return platform::next_hook(field, number, a, b);
+    };
+    const auto run = [&] {
+        return platform::run_dialog(both, owner, [&](window* dialog, uint32_t number, uint64_t a, int64_t) {
+            window* const list = platform::item(dialog, 1);
+            platform::tree* const tree = platform::tree_in(list);
+            if (number == platform::msg::dialog_start) {
+                for (const char* text : {"A", "B", "C"}) tree->add(tree->root, text);
+                platform::add_hook(platform::item(dialog, 2), lead, 0, list);
+            }
+            if (number != platform::msg::command || a != platform::command_cancel) return false;
+            chosen = tree->selected ? tree->selected->text : "";
+            platform::end_dialog(dialog, 1);
+            return true;
+        });
+    };
+    While(Window("Both") + "key --repeat 10 --delay 100 Down key Escape", run);
+    EXPECT_EQ(chosen, "C");
+}
+
 TEST_F(DesktopPrograms, SelectTheLastOfManyRows) {
     const platform::dialog many{
         .size = {200, 90}, .title = "Many", .controls = {{platform::tree_class, 1, {0, 0, 200, 90}}}};
@@ -179,7 +207,8 @@ TEST_F(DesktopPrograms, ShowLongTextsAndPictures) {
             return number == platform::msg::command;
         });
     };
-    While(Window("About") + "getwindowfocus getwindowgeometry --shell >" + size + "; xdotool key Escape", run);
+    While(Window("About") + "getwindowfocus getwindowgeometry --shell >" + size + "; xdotool key Escape",
+          run);
     std::ifstream lines(size);
     int height = 0;
     for (std::string text; std::getline(lines, text);)
