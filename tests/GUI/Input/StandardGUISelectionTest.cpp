@@ -62,8 +62,11 @@ TEST_F(StandardGUISelection, AClickWithShiftTakesTheLeadingOneOut) {
     gui.event.SetKeyModifier(eModifierShift, true);
     gui.Click(30, 10);
     gui.Click(10, 10);
-    EXPECT_EQ(Levels(), (Is{0, 2, 0, 0}));
+    EXPECT_EQ(Levels(), (Is{0, 3, 0, 0}));
     EXPECT_EQ(gui.Active(), "B");
+    gui.Click(30, 10);
+    gui.Click(50, 10);
+    EXPECT_EQ(gui.Active(), "C");
 }
 
 TEST_F(StandardGUISelection, ADragOverEmptySpaceSelectsWhatItTouches) {
