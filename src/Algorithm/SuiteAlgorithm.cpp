@@ -65,12 +65,13 @@ void SuiteChildrenBaseAlg::UpdateSkin() {
     if (gui && skin < m_SkinNames.size() &&
         gui->GetSkinsData().GetCurrentSkinName() != KCFixedString<31>(m_SkinNames[skin])) {
         gui->UpdateSkin(m_SkinNames[skin].c_str());
-        if (GetSkinID() == 0) SkinChangedToDefault();
-        if (GetSkinID() == 1) SkinChangedToExpanded();
         struct {
             KURect<short> rect;
             KCFixedString<63> skin;
         } size{gui->GetDrawableRect(), m_SkinNames[skin]};
+        // The host hears of the link, and may close the window.
+        if (GetSkinID() == 0) SkinChangedToDefault();
+        if (GetSkinID() == 1) SkinChangedToExpanded();
         CallHost(KPAPI_PROCESS_MEMORY::eHostGUISize, &size, const_cast<char*>("Primary"));
     }
     Broadcaster()->SetupTitleChanged(GetActiveSetup(), GetSetupName());

@@ -21,6 +21,11 @@ public:
     KCGUIControl* CreateSpecificControls(CStandardGUI_X* gui, const KCFixedStringBase&) override {
         return new TestControl(gui);
     }
+    void Touch(size_t param) override {
+        if (onTouch) onTouch();
+        SuiteChildrenBaseAlg::Touch(param);
+    }
+    std::function<void()> onTouch; ///< what the host does then
 
 protected:
     size_t GetSkinParamID() override { return eSkin; }
@@ -75,6 +80,21 @@ TEST_F(SuiteAlgorithm, TheLinkFollowsTheModeUntilTheUserDecides) {
         suite.UpdateTheLinkControl();
         EXPECT_EQ(suite.GetParamBool(Suite::eLink), isLinked) << user << ", " << mode;
     }
+}
+
+TEST_F(SuiteAlgorithm, TheHostMayCloseTheWindowWhenASkinChangesTheLink) {
+    const KURect<short> rect = suite.GetGUIPtr("Primary")->GetDrawableRect();
+    suite.onTouch = [&] { suite.DisposeAdditionalGUIs(); };
+    int numSizes = 0;
+    files.host.onOther = [&](const FakeHost::Entry& entry) {
+        if (entry.operation != KPAPI_PROCESS_MEMORY::eHostGUISize) return;
+        EXPECT_EQ(std::memcmp(entry.a, &rect, sizeof rect), 0);
+        ++numSizes;
+    };
+    suite.SetParamRealWorldInt(Suite::eSkin, 1);
+    suite.UpdateSkin();
+    EXPECT_EQ(suite.GetGUIPtr("Primary"), nullptr);
+    EXPECT_EQ(numSizes, 1);
 }
 
 TEST_F(SuiteAlgorithm, ShowsTheTracksName) {
