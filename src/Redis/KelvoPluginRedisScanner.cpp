@@ -14,6 +14,13 @@ static std::string Lower(const KCFixedStringBase& text) {
     KCFixedString<1023> lower(text);
     return lower.to_lower().c_str();
 }
+/// As the table of folders has it, however the folder's text ends.
+static std::string FolderField(const KCFixedStringBase& folder) {
+    std::string field = Lower(folder);
+    for (const std::string_view end : {"/.", "/"})
+        if (field.size() > end.size() && field.ends_with(end)) field.resize(field.size() - end.size());
+    return field;
+}
 static std::string FolderOf(const FM::KCStPath& file) {
     return Lower(FM::KCStPath(file, "..").GetNativePathString());
 }
@@ -206,7 +213,7 @@ void KCKelvoPluginRedisScanner::GetScanFromRedis(KSC::KCPluginDiskScannerResults
                                                  const std::vector<FM::KCStPath>& folders) {
     if (!IsValid()) return;
     for (const FM::KCStPath& folder : folders) {
-        const std::string entry = FindEntry(Lower(folder.GetNativePathString()));
+        const std::string entry = FindEntry(FolderField(folder.GetNativePathString()));
         if (entry.empty()) continue;
         const std::string prefix = kResults + ":" + entry + ":";
         std::set<KCFixedString<511>> keys;
@@ -262,7 +269,7 @@ void KCKelvoPluginRedisScanner::WriteScanViewToRedis(const KSC::KCScanViewSpec& 
     };
     m_Client->set_value_now(key + ":scanview_file_path", view.GetFilePath().GetNativePathString());
     for (const auto& folder : view.GetFolders())
-        if (const std::string name = Lower(folder); FindEntry(name).empty())
+        if (const std::string name = FolderField(folder); FindEntry(name).empty())
             AddAdditionalFolderToFolderTable(name.c_str());
     write(":folders", view.GetFolders());
     write(":include_filters", view.GetIncludeOnly());

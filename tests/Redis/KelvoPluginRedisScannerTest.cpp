@@ -62,6 +62,7 @@ TEST_F(ScanCache, KnowsAFolderLater) {
            MakeFile("A/[x]*.bundle", {"ODD1"})});
     client.connect(); // the cache outlives a connection
     EXPECT_THAT(Read("A"), ElementsAre("EQ:EQMO", "EQ:EQST", "EQ Pro:PRO1", "[x]*:ODD1"));
+    EXPECT_EQ(Read("A/"), Read("A"));
     EXPECT_TRUE(Read("B").empty());
 
     std::set<KCFixedString<511>> keys;
