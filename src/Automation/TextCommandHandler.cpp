@@ -90,9 +90,14 @@ int KCKelvoTextCommandHandler::ExecuteTextCommand(const YAML::Node& message, Uti
         if (target["command-id"]) text = TextCommands::Text(target, "command-id") + ";" + text;
         reporter->write_data(text, target);
     }
-    if (output && TextCommands::HasMap(message, "output"))
+    if (output && TextCommands::HasMap(message, "output")) {
+        // One that failed and has nothing to say doesn't empty a file.
+        const bool keepsFile = result != 0 && output->Empty();
+        YAML::Node target = keepsFile ? YAML::Clone(message["output"]) : message["output"];
+        if (keepsFile) target.remove("path");
         reporter->write_data(std::string(static_cast<const char*>(output->GetPtr()), output->GetPtrSize()),
-                             message["output"]);
+                             target);
+    }
     return 0;
 }
 

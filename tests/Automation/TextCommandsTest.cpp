@@ -152,6 +152,8 @@ TEST_F(RemoteCommands, DeliverTheirResults) {
     TempFolder folder;
     Run("{command: save-preset, output: {path: " + folder / "a.xps" + "}}");
     EXPECT_NE(folder.Read("a.xps").find("-18 -18"), std::string::npos);
+    EXPECT_EQ(Run("{command: load-preset, output: {path: " + folder / "a.xps" + "}}").first, 0);
+    EXPECT_NE(folder.Read("a.xps"), "") << "a command that failed emptied the file";
     Run("{command: commands-help}");
     EXPECT_EQ(observer.get_hash_value("kv:help_for_text_commands:KCPluginTextCommandHandler", "copy-setup"),
               "Copy current active setup to the other one.\nExample: \"{command: copy-setup}\"");
