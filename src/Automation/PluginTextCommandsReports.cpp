@@ -34,13 +34,14 @@ int ReportControls(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj
     return eNoErr;
 }
 
-int GetPluginValue(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj*) {
+int GetPluginValue(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj* output) {
     const YAML::Node key = message["key"];
     if (!key || !key.IsScalar()) return eNoErr;
     KCFixedString<511> value;
     const int result = alg.GetPluginValueStr(key.Scalar().c_str(), value);
     KCPluginRedisReporter* reporter = alg.GetRedisReporter();
     if (!reporter || !HasMap(message, "output")) return result;
+    Answer(output, value.view()); // it goes to the same place next
     return reporter->write_data(value, message["output"]);
 }
 

@@ -154,6 +154,9 @@ TEST_F(RemoteCommands, DeliverTheirResults) {
     EXPECT_NE(folder.Read("a.xps").find("-18 -18"), std::string::npos);
     EXPECT_EQ(Run("{command: load-preset, output: {path: " + folder / "a.xps" + "}}").first, 0);
     EXPECT_NE(folder.Read("a.xps"), "") << "a command that failed emptied the file";
+    Run("{command: plugin-value, key: 'GUI:control:realworld_to_state:0:9', output: {path: " +
+        folder / "value" + "}}");
+    EXPECT_EQ(folder.Read("value"), "750.0000000000");
     Run("{command: commands-help}");
     EXPECT_EQ(observer.get_hash_value("kv:help_for_text_commands:KCPluginTextCommandHandler", "copy-setup"),
               "Copy current active setup to the other one.\nExample: \"{command: copy-setup}\"");
