@@ -19,10 +19,13 @@ static constexpr int kNoSuchGUIControl = -3522;
 
 /// The plug-in can tell that it isn't the host who moves the control.
 static int SetState(cALGORITHM& alg, int index, double state) {
-    alg.SetTextCommandSettingController(true);
-    const int result = alg.SetControllerValue(unsigned(index), state);
-    alg.SetTextCommandSettingController(false);
-    return result;
+    struct Mark { // it ends when the plug-in throws, too
+        explicit Mark(cALGORITHM& alg) : m_Alg(alg) { m_Alg.SetTextCommandSettingController(true); }
+        ~Mark() { m_Alg.SetTextCommandSettingController(false); }
+        cALGORITHM& m_Alg;
+    };
+    const Mark mark(alg);
+    return alg.SetControllerValue(unsigned(index), state);
 }
 
 static int SetRealWorld(cALGORITHM& alg, int index, double realWorld) {
