@@ -271,7 +271,9 @@ int GetPluginInfo_uint32_t(PluginInstance& instance, uint32_t selector, unsigned
         {"rgpr",
          [](cALGORITHM& alg, unsigned& out, int64_t control) {
              return InGUI(alg, [&](CStandardGUI_X&) {
-                 out = unsigned(alg.GetNumRegisteredParamsForControl(unsigned(control)));
+                 const int count = alg.GetNumRegisteredParamsForControl(unsigned(control));
+                 out = unsigned(std::max(count, 0));
+                 return std::min(count, 0); // below 0 it is an error
              });
          }},
     };

@@ -5,6 +5,7 @@
 #include "Automation/HostRequestRecord.h"
 #include "Automation/MidiEvent.h"
 #include "Automation/PluginInfo.h"
+#include "support/TestGUI.h"
 #include "support/TestPlugin.h"
 
 #include <gtest/gtest.h>
@@ -119,6 +120,15 @@ TEST_F(HostRequests, SelectorsReachTheInstance) {
     EXPECT_EQ(GetPluginInfo_KCStMemObj(plugin, code("pcat"), data, 0), -1); // only another component's
     plugin.m_Algorithm = nullptr;
     EXPECT_EQ(GetPluginInfo_size_t(plugin, code("cais"), size, 0), eMemNullPointer);
+}
+
+TEST(PluginInfo, CountsNoParametersOfAControlThatIsNotThere) {
+    TestGUI<> gui{""};
+    PluginInstance instance;
+    instance.m_Algorithm = gui.instance.plugin.get();
+    unsigned count = 7;
+    EXPECT_EQ(GetPluginInfo_uint32_t(instance, uint32_t(KCFourCC("rgpr")), count, 99), eControlOutOfRange);
+    EXPECT_EQ(count, 0u);
 }
 
 } // namespace
