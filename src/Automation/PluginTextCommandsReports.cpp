@@ -50,7 +50,7 @@ int GetGraph(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj* outp
     const int control = Number<int>(message, "controller");
     const unsigned param = Number<unsigned>(message, "param");
     if (!output) return eNoErr;
-    kvGS::KCGraphicStreamBinaryWriter writer(*output, 128);
+    kvGS::KCGraphicStreamBinaryWriter writer(*output, 0); // no addresses: it may leave the process
     const KCAlgorithmLocker lock(alg);
     alg.GetGraphDataAsGraphicStreamForControl(size_t(control), writer, param);
     return eNoErr;

@@ -1,4 +1,5 @@
 #include "Core/MemObj.h"
+#include "Drawing/GraphData.h"
 #include "GUI/Editor/EditModes.h"
 #include "Redis/PluginRedisReporter.h"
 #include "Redis/RedisClient.h"
@@ -88,6 +89,16 @@ TEST_F(TextCommands, SelectInTheWindow) {
     EXPECT_EQ(gui->GetNumSelectedControllers(), 0u);
     plugin.DisposeAdditionalGUIs();
     EXPECT_EQ(Run("{command: get-selected-control}"), std::pair(0, std::string()));
+}
+
+TEST_F(TextCommands, CopyTheWholeCurveForReadersOutside) {
+    KCGraphData<KCPoint2D<float>> curve(gui.instance.container);
+    curve.ResizeGraph(100);
+    static_cast<KCPoint2D<float>*>(curve.GetGraphData())[99] = {12.5f, 7.25f};
+    plugin.GetParam(0)->SetGraphDataObject(curve);
+    const std::string stream = Run("{command: get-graph-from-child-plugin, controller: 0, param: 0}").second;
+    const float last[] = {12.5f, 7.25f};
+    EXPECT_NE(stream.find(std::string(reinterpret_cast<const char*>(last), sizeof last)), stream.npos);
 }
 
 TEST_F(TextCommands, SwitchAndCopySetups) {
