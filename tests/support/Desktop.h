@@ -13,7 +13,11 @@ class Desktop {
 public:
     /// For example Do("key Return"). Returns when the display has it.
     void Do(const std::string& actions) const {
-        EXPECT_EQ(std::system(("xdotool " + actions + " >/dev/null").c_str()), 0) << actions;
+        // A search fails when another program's window goes meanwhile.
+        int result = -1;
+        for (int i = 0; i < 4 && result != 0; ++i)
+            result = std::system(("xdotool " + actions + " >/dev/null").c_str());
+        EXPECT_EQ(result, 0) << actions;
     }
     /// Actions that press Return until the window has gone: a file dialog that reads its folder doesn't hear
     /// it.
