@@ -4,6 +4,7 @@
 #include "TextField.h"
 
 #include <GUI/Frame/StandardGUI.h>
+#include <GUI/Toolbar/ToolbarButton.h>
 #include <Platform/user.h>
 #include <PluginView/Web/HtmlManager.h>
 #include <PluginView/Web/WebViewHost.h>
@@ -153,11 +154,16 @@ int Session::Run() {
 }
 
 /// Where the preset browser's page is installed and there is a local server, the plug-in opens it in place of
-/// its preset menu. Here it is there to be seen.
+/// its preset menu. Here it stands in the corner of the screen.
 void Session::OpenBrowser() {
-    KCHtmlManager* const pages = m_Plugged->GetGUI()->GetHTMLManagerPtr();
-    if (pages && pages->IsHTMLResourceValid(ePresetBrowserHtml) && PluginViewManager::webview_valid())
-        pages->ShowHTML(ePresetBrowserHtml, {}, {});
+    CStandardGUI_X& gui = *m_Plugged->GetGUI();
+    KCHtmlManager* const pages = gui.GetHTMLManagerPtr();
+    const X_CToolbarButton* const button = gui.GetToolBarControl(KCFixedString<31>("Preset"));
+    if (!pages || !button || !pages->IsHTMLResourceValid(ePresetBrowserHtml) ||
+        !PluginViewManager::webview_valid())
+        return;
+    const KURect<short>& place = button->GetDrawableRect(); // the page comes beside it, less the offset
+    pages->ShowHTML(ePresetBrowserHtml, {}, {place.right, place.top});
 }
 
 /// What a host does all the time.
