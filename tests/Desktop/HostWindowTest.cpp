@@ -14,7 +14,7 @@ struct Place {
     int x, y;
     std::string Text() const { return std::to_string(x) + " " + std::to_string(y); }
 };
-constexpr Place kMidGain{262, 328}, kPresets{300, 26}, kCloseButton{745, -10};
+constexpr Place kLowGain{50, 328}, kMidGain{262, 328}, kPresets{300, 26}, kCloseButton{745, -10};
 
 /// The local server knows one factory preset, and wants the preset browser in place of the menu.
 std::vector<std::string> Answer(const std::string& text) {
@@ -151,7 +151,11 @@ TEST_F(HostWindow, LivesOnWithoutTheProgramOfMenus) {
     Choose("Down");
     const std::string kill = "pkill -KILL -P " + std::to_string(host.Process()) + " KelvoDesktop";
     EXPECT_EQ(std::system(kill.c_str()), 0);
-    TurnUp();
+    for (int i = 0; i < 6; ++i) { // the first ones may come before the host has noticed
+        Mouse(kLowGain, "mousedown 1 mousemove_relative -- 0 -20 mouseup 1");
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    }
+    EXPECT_GT(Value("Low Gain"), 2.5);
     Choose("Up Up Up Return"); // the factory preset before the last one
     EXPECT_EQ(Value("Mid Gain"), 0);
 }
