@@ -74,9 +74,10 @@ KTBuffers* CLRB_X::MouseDownSelf(KCEventData* event, KURect<double>*, bool&) {
         if (std::exchange(m_Channel, channel) != channel) SetCurrentChan();
     }
     SetNeedToRedrawControl();
-    for (KCParamRegistrationData& registration : std::views::reverse(GetParamRegDataVec()))
-        if (registration.GetRegisterFlag(eRegisterUser1))
-            return registration.SetParamValue(m_IsLinked + 2 * (m_Channel == eRight), eRegisterNone, nullptr);
+    std::vector<KCParamRegistrationData>& registrations = GetParamRegDataVec();
+    for (auto last = registrations.rbegin(); last != registrations.rend(); ++last)
+        if (last->GetRegisterFlag(eRegisterUser1))
+            return last->SetParamValue(m_IsLinked + 2 * (m_Channel == eRight), eRegisterNone, nullptr);
     return nullptr;
 }
 
