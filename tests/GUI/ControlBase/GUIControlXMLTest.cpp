@@ -81,6 +81,7 @@ TEST_F(GUIControlXML, AnOffsetMovesItWithItsTexts) {
     const KURect<short> moved{205, 110, 225, 150};
     EXPECT_EQ(box.GetDrawableRect(), moved);
     EXPECT_EQ(box.GetParamRegDataVec()[0].GetValueWin()->GetDrawableRect(), moved);
+    EXPECT_THAT(Written(box), Not(HasSubstr("GeneralRect"))) << "nobody has set one";
 }
 
 TEST_F(GUIControlXML, ASkinChangesWhatItNames) {
