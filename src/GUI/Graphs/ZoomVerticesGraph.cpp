@@ -355,8 +355,10 @@ void KCZoomVerticesGraph::UpdateMarkersIndex() {
     KCGraph::UpdateMarkersIndex();
     const KCParamExtensionDynamicMarkers* data = GetDynamicMarkersData();
     if (!data) return;
-    for (CMarker_X* marker : m_Markers)
+    for (CMarker_X* marker : m_Markers) {
         marker->SetPosition(m_Display.convert(data->GetEnvelopePoint(size_t(marker->GetIndex()))));
+        marker->SetOnOff(marker->GetIndex() == data->GetMasterVertex() ? eMarkerOn : eMarkerOff);
+    }
 }
 
 // ---- A marker for each vertex ----
@@ -395,8 +397,9 @@ void KCZoomVerticesGraph::CreateMarkerFromTemplate(const CMarker_X& look) {
     marker->addParent(this); // hidden with the graph's group
     AddMarker(marker);
     if (IsDisabled()) marker->SetDisabled();
+    marker->SetFatherControl(this); // draws it, also when it alone has changed
     marker->FinishCreate();
-    marker->SetOnOff(marker->GetIndex() == GetMasterMarker() ? eMarkerOn : eMarkerOff);
+    marker->SetOnOff(eMarkerOff);
     GetGUI()->AddNewControl(marker, false);
 }
 

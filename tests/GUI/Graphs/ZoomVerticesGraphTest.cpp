@@ -222,6 +222,17 @@ TEST(ZoomVerticesGraph, KeysMoveAndRemoveVertices) {
     EXPECT_EQ(test.Heard(), "1 2");
 }
 
+TEST(ZoomVerticesGraph, EachSetupShowsItsMaster) {
+    EnvelopeCase test(EnvelopeCase::Envelope(), "<NoHideMouse/><Image ResID='8' Type='On'/>");
+    test.plugin.CopySetup();
+    test.gui->Click(0, 50);
+    for (const char* images : {"8@-1,49 ", "", "8@-1,49 "}) {
+        EXPECT_EQ(test.Images("Dot"), images);
+        test.plugin.ToggleActiveSetup(eSetupActive);
+        test.Idle();
+    }
+}
+
 TEST(ZoomVerticesGraph, TheMasterMayEndWithTheRelease) {
     EnvelopeCase test(EnvelopeCase::Envelope("<ClearMasterVertexOnMouseUp/>"));
     test.gui->Press(50, 80);
