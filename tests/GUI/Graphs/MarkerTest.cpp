@@ -113,6 +113,26 @@ TEST(Marker, GesturesSwitchIt) {
     }
 }
 
+/// The system turns each tap into a click, and the second one into a double click.
+TEST(Marker, TwoTapsSwitchIt) {
+    MarkerCase test("", GraphCase::Params({{"X", "MouseHorizontal"}, {"On", "OnOff"}}) +
+                            "<Flags><MarkerSwitchOnDoubleClick/></Flags>");
+    for (const int tap : {1, 2}) {
+        EXPECT_EQ(test.State(GraphCase::kOn), 0);
+        for (const auto flags :
+             {PluginViewManager::KCTouchEvent::eWentDown, PluginViewManager::KCTouchEvent::eWentUp}) {
+            PluginViewManager::KCTouchEvent touch;
+            touch.flags = flags;
+            touch.location = {0, 50};
+            Utils::KCStMemObj touches(&touch, sizeof touch);
+            bool handled = false;
+            test.gui->DoTouch(touches, handled);
+        }
+        test.gui->Click(0, 50, tap);
+    }
+    EXPECT_EQ(test.State(GraphCase::kOn), 1);
+}
+
 TEST(Marker, TellsItsHome) {
     for (const std::string inside : {"", "<NoHideMouse/>"}) {
         MarkerCase test(inside, "");
