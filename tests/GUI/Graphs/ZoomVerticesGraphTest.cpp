@@ -179,6 +179,11 @@ TEST(ZoomVerticesGraph, DragsMoveAVertex) {
     EXPECT_EQ(test.Vertices(), "0,500 500,300!* 500,700 1000,500 ");
     EXPECT_EQ(test.Heard(), "1 1");
     EXPECT_EQ(test.State(test.kX), 0) << "the parameter only says which places there are";
+
+    test.gui->Press(100, 70);
+    test.gui->Move(100, 60);
+    test.gui->DeactivateWindow();
+    EXPECT_EQ(test.Heard(), "1 1");
 }
 
 TEST(ZoomVerticesGraph, AFingerMovesAVertex) {
