@@ -16,6 +16,7 @@ constexpr KCRGBAColor kBlack(0, 0, 0, 255);
 constexpr const char* kZoneColors[] = {"MeterColor1", "MeterColor2", "MeterColor3"};
 
 short Round(double value) { return short(value + 0.5); }
+double ClampState(double state) { return state > 0 ? std::min(state, kMaxState) : 0; } // nor a NaN
 
 /// What the level fills of a meter with this height and width.
 KURect<short> GetFilled(short height, short width, EControlDirection direction, double level) {
@@ -32,9 +33,7 @@ KCPolygonMeter::KCPolygonMeter(CStandardGUI_X* gui) : KCGUIControl(gui) {
 
 KCBaseControl* KCPolygonMeter::Clone() const { return new KCPolygonMeter(*this); }
 
-double KCPolygonMeter::CalculateVUValueByParamValue(double state) {
-    return state > 0 ? std::min(state, kMaxState) * 0.001 : 0; // nor a NaN
-}
+double KCPolygonMeter::CalculateVUValueByParamValue(double state) { return ClampState(state) * 0.001; }
 
 void KCPolygonMeter::SetMeterClipMode(bool on) {
     if (std::exchange(m_IsClipping, on) != on) SetNeedToRedrawControl();
@@ -116,12 +115,17 @@ XML::CXMLElement* KCPolygonMeter::WriteToXMLWithAlgSelf(XML::CXMLElement* elemen
 }
 
 void KCPolygonMeter::FinishCreateSelf() {
+    MakeZones();
+    ShowParams();
+}
+
+void KCPolygonMeter::MakeZones() {
     m_Zones = {};
     const auto& registrations = GetParamRegDataVec();
     if (registrations.empty() || !registrations.front().GetParam() || m_ColorSwitchValues.size() < 2) return;
     const short height = GetDrawableRect().Height(), width = GetDrawableRect().Width();
     const auto getLimit = [&](double value) { // from the beginning of the bar, in pixels
-        const double part = CalculateVUValueByParamValue(registrations.front().RealWorldToState(value));
+        const double part = ClampState(registrations.front().RealWorldToState(value)) / kMaxState;
         return m_Direction == eDirectionVertical ? Round(height * (1 - part)) : Round(width * part);
     };
     const short first = getLimit(m_ColorSwitchValues[0]), second = getLimit(m_ColorSwitchValues[1]);

@@ -35,6 +35,8 @@ public:
     void FinishCreateSelf() override;
 
 private:
+    void MakeZones();
+
     double m_Level = 0;
     bool m_IsClipping = false;
     std::array<KURect<short>, 3> m_Zones; ///< all empty unless there are a parameter and two limits

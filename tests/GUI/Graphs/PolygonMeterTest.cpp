@@ -63,6 +63,12 @@ TEST_F(PolygonMeter, EachZoneHasItsColor) {
     }
 }
 
+TEST_F(PolygonMeter, ANewOneShowsItsParameter) {
+    SetState(kLevel, 300);
+    const std::string limits = "<ColorSwitchValues>60 90</ColorSwitchValues>";
+    EXPECT_EQ(Rects(Add<KCPolygonMeter>(kLevel, {eRegisterNone}, Description(limits))), "1:0,35,100,50 ");
+}
+
 TEST_F(PolygonMeter, WritesWhatItRead) {
     const std::string background = R"(<BackgroundColor red="5" green="0" blue="0" alpha="255"/>)";
     for (const std::string& more : {std::string(), background}) {
