@@ -120,6 +120,23 @@ TEST(Tab, AHiddenTabMayHideItsPage) {
     EXPECT_EQ(gui.Visible(), "Tab0 Tab1 B ");
 }
 
+TEST(Tab, OnlyATabShowsItsPage) {
+    TabCase gui(Tab(0, Page({"A", "Both"})) + Tab(1, Page({"B", "Both"})) + Boxes({"A", "Both"}) +
+                Control("B", "<Class Type='Box'/><Flags><HideWhenDisabled/></Flags>"));
+    KCGUIControl* const control = gui->GetControlPtrByName("B");
+    control->SetDisabled();
+    control->ClearDisabled();
+    EXPECT_EQ(gui.Visible(), "Tab0 Tab1 A Both ");
+    gui->SwitchPages(1);
+    EXPECT_EQ(gui.Visible(), "Tab0 Tab1 A Both ");
+
+    control->SetDisabled();
+    gui.Choose(1);
+    EXPECT_EQ(gui.Visible(), "Tab0 Tab1 Both ");
+    control->ClearDisabled();
+    EXPECT_EQ(gui.Visible(), "Tab0 Tab1 Both B ");
+}
+
 TEST(Tab, FollowsASkin) {
     TabCase gui(Tab(0, Page({"A"})) + Control("Tab1", "<Class Type='Box'/>") + Boxes({"A", "B"}),
                 "<Skins><Skin Name='Dark' FatherName='Default'><Control_List>" + Tab(1, Page({"B"})) +
