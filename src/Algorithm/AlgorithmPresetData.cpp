@@ -113,7 +113,7 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
     if (const int refusal = m_Alg.PreLoadFromPreset(preset, notifyHost)) return refusal;
     int result = kNoSetups;
     if (!preset->GetPresetDataVec().empty()) {
-        ClearMidiControlsAttachment(preset);
+        if (ShouldClearMidiControlsAttachment(preset)) ClearMidiControlsAttachment(preset);
         m_Alg.SetUpdateAlgRequired();
         m_Alg.IgnoreHostOnlyParams(preset);
         if (HoldsMidiOnly(*preset)) {
@@ -229,7 +229,7 @@ bool KCAlgorithmPresets::ShouldClearMidiControlsAttachment(CPresetInfo* preset) 
     return preset->IsLoadedFromHost();
 }
 void KCAlgorithmPresets::ClearMidiControlsAttachment(CPresetInfo* preset) {
-    if (ShouldClearMidiControlsAttachment(preset) && m_Alg.ClearMidiControlsAttachmentSelf(preset))
+    if (m_Alg.ClearMidiControlsAttachmentSelf(preset))
         m_Alg.m_AutomationManager->ClearMidiControlsAttachment();
 }
 
