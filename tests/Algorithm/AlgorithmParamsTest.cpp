@@ -107,6 +107,7 @@ TEST(ParamOperations, AChangeAllocatesNothingOfItsOwn) {
         return 0;
     };
     plugin.SetExecCallBack(reuseOneBuffer, 0);
+    plugin.NotifyParamValue(0); // looks up who follows, until controls change
     const int before = allocationCount;
     KTBuffers* fromState = plugin.UpdateParamRequestState(0, 700);
     KTBuffers* fromRealWorld = plugin.UpdateParamRequestRealWorld(0, 3);

@@ -3,10 +3,13 @@
 #include "Automation/AutomationControl.h"
 #include "Automation/AutomationInfo.h"
 #include "Presets/PresetData.h"
+#include "support/TestGUI.h"
 #include "support/TestPlugin.h"
 #include "support/XMLText.h"
 
 #include <gmock/gmock.h>
+
+#include <array>
 
 namespace {
 
@@ -20,7 +23,7 @@ std::string Control(const char* name, const char* param, const char* more = "") 
            "' LeadParam='true'/></ParameterList>" + more + "</cCONTROLLER>";
 }
 
-/// A host that automates "Level", which is continuous, and "Mode", which has 5 states.
+/// A host that automates "Level", which is continuous, "Mode", which has 5 states, and "Solo" with 2.
 class Automation : public testing::Test {
 protected:
     void Start(const std::string& description) {
@@ -48,6 +51,9 @@ protected:
         <Parameter Name="Level"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum>
             <Resolution>0.1</Resolution></Scale><DisplayFunction>DisplayFloat1</DisplayFunction></Parameter>
         <Parameter Name="Mode"><Scale><ScaleType>toggle</ScaleType><Resolution>5</Resolution></Scale></Parameter>
+        <Parameter Name="Solo"><Scale><ScaleType>toggle</ScaleType><Resolution>2</Resolution></Scale></Parameter>
+        <Parameter Name="Trim"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum>
+            <Resolution>0.1</Resolution></Scale></Parameter>
         </Params>)"};
     TestPlugin& plugin = *instance.plugin;
 };
@@ -109,6 +115,17 @@ TEST_F(Automation, AParameterMovesOncePerCall) {
     EXPECT_EQ(plugin.GetParamState(0), 1000);
 }
 
+TEST_F(Automation, AFollowerMovesThoughAnotherGestureOfItNeedsAKey) {
+    Start("<Control_List><cCONTROLLER Name='Both'><ParameterList><Param Name='Level' LeadParam='true'/>"
+          "<Param Name='Trim'><RegisterType Modifiers='Shift'>MouseDown</RegisterType></Param>"
+          "<Param Name='Trim'/></ParameterList></cCONTROLLER></Control_List>");
+    const size_t trim = plugin.GetParamIDFromName("Trim");
+    ASSERT_FALSE(plugin.GetAutomationControl(0)->GetParamRegDataVec()[1].CompareParamModifiers(
+        std::array<bool, 4>().data()));
+    plugin.SetControllerValue(0, 100);
+    EXPECT_EQ(plugin.GetParamState(trim), 100);
+}
+
 TEST_F(Automation, MIDITurnsWhatHasLearntIt) {
     StartWithBoth();
     KCAutomationControl& level = *plugin.GetAutomationControlByName("Level");
@@ -122,9 +139,18 @@ TEST_F(Automation, MIDITurnsWhatHasLearntIt) {
     EXPECT_EQ(plugin.GetParamState(0), 0);
 
     plugin.notified.clear();
+    instance.host.Forget();
+    double reported = 0;
+    instance.host.onOther = [&reported](const FakeHost::Entry& call) {
+        if (call.operation == eHostAutomationValue) reported = *static_cast<const double*>(call.b);
+    };
     Send(KelvoMidiEvent::eControlChange, 7, 64);
     EXPECT_EQ(plugin.GetParamState(0), 503);
     EXPECT_THAT(plugin.notified, ElementsAre(0));
+    EXPECT_EQ(reported, 503);
+    EXPECT_THAT(instance.host.Operations(),
+                ElementsAre(eHostAllocate, eHostPresetEvent, eHostExecute, eHostFree, eHostAutomationTouch,
+                            eHostAutomationValue, eHostAutomationRelease));
     Send(KelvoMidiEvent::eControlChange, 7, 127);
     EXPECT_EQ(plugin.GetParamState(0), 1000);
 
@@ -139,6 +165,35 @@ TEST_F(Automation, MIDITurnsWhatHasLearntIt) {
     EXPECT_EQ(plugin.GetParamState(1), 4);
     Send(KelvoMidiEvent::eNoteOn, 10, 90); // round to the first
     EXPECT_EQ(plugin.GetParamState(1), 0);
+}
+
+TEST_F(Automation, TellsWhatAnEventWouldDo) {
+    Start("<Control_List>" + Control("Level", "Level") + Control("Mode", "Mode") + Control("Solo", "Solo") +
+          "</Control_List>");
+    for (unsigned i = 0; i < 3; ++i) {
+        plugin.GetAutomationControl(i)->SetMIDIControlID(i == 0 ? 7 : 10 + int(i));
+        plugin.GetAutomationControl(i)->SetMIDIEventType(KelvoMidiEvent::eControlChange);
+    }
+    const struct {
+        unsigned char number, midiValue;
+        std::vector<unsigned> indices;
+        double value;
+        bool process;
+    } cases[] = {
+        {7, 64, {0}, 503, true}, {11, 64, {1}, 2, true}, {12, 1, {2}, 1, true}, // any value switches it
+        {12, 0, {2}, -1, false}, {8, 64, {}, -1, true},
+    };
+    for (const auto& expected : cases) {
+        const unsigned char data[4] = {0, expected.number, expected.midiValue, 0};
+        KelvoMidiEvent event(0, 0, KelvoMidiEvent::eControlChange, 3, data, nullptr);
+        std::vector<unsigned> indices;
+        double value = -1;
+        bool process = true;
+        EXPECT_EQ(plugin.GetMIDIEventControls(event, indices, value, process), 0);
+        EXPECT_EQ(indices, expected.indices);
+        EXPECT_EQ(value, expected.value) << int(expected.number);
+        EXPECT_EQ(process, expected.process);
+    }
 }
 
 TEST_F(Automation, PresetsKeepTheAttachment) {
@@ -178,6 +233,30 @@ TEST_F(Automation, DescribesItselfToControlSurfaces) {
         ids.append(page->SubElementText("ID")) += ';';
     EXPECT_EQ(ids, "Master Bypass;Level;Mode;");
     EXPECT_STREQ(written.SubElement("DiscCtrls")->SubElementText("CtrlID"), "Mode");
+}
+
+TEST(AutomationTexts, AreThoseOfTheMainGUI) {
+    const auto box = [](const char* name, const char* flags) {
+        return std::string("<cCONTROLLER Name='") + name + "'><Class Type='Box'/><Flags>" + flags +
+               "</Flags><ParameterList><Param Name='Gain' LeadParam='true'/></ParameterList></cCONTROLLER>";
+    };
+    TestGUI gui("<Control_List>" + box("Typed", "<ReciveTextEntery/>") + box("Turned", "") +
+                    "</Control_List>",
+                R"(<P><Parameter Name="Gain"><Scale><Minimum>-18</Minimum><Maximum>18</Maximum>
+                   <Resolution>0.1</Resolution><ScaleType>linear</ScaleType></Scale></Parameter></P>)");
+    TestPlugin& plugin = *gui.instance.plugin;
+    double state = 7;
+    EXPECT_EQ(plugin.TranslateTextToControlState(2, "9", state, nullptr), eOutOfRangeNumber);
+    EXPECT_EQ(plugin.TranslateTextToControlState(1, "9", state, nullptr), eTextNotTranslated);
+    EXPECT_EQ(state, 7);
+    EXPECT_EQ(plugin.TranslateTextToControlState(0, "9 dB", state, nullptr), eTextTranslated);
+    EXPECT_DOUBLE_EQ(state, 750);
+    EXPECT_EQ(plugin.TranslateTextToControlState(0, "loud", state, nullptr), eTextNotTranslated);
+    EXPECT_EQ(state, -1);
+    EXPECT_EQ(plugin.SetControlHighlightInfo(0, "Primary", true, false), 0);
+    EXPECT_EQ(plugin.SetControlHighlightInfo(0, "Other", true, false), cALGORITHM::kNoPrimaryGUI);
+    gui.instance.plugin->DisposeAdditionalGUIs();
+    EXPECT_EQ(plugin.TranslateTextToControlState(0, "9", state, nullptr), eTextNotTranslated);
 }
 
 } // namespace

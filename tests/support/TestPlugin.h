@@ -26,7 +26,10 @@ public:
     int midiUpdates = 0;
     const void* modSources = nullptr; ///< a KSModSourceTable; null: the plug-in has none
 
-    void NotifyParamValue(size_t id) override { notified.push_back(id); }
+    void NotifyParamValue(size_t id) override {
+        notified.push_back(id);
+        cALGORITHM::NotifyParamValue(id);
+    }
     bool IsInterestedInDraggedFile(const char*, size_t) override { return isInterestedInFiles; }
     MidiParamController* GetMidiParamController() override { return midi.get(); }
     void UpdateMidiParamSelf() override { ++midiUpdates; }
