@@ -23,11 +23,13 @@ struct Machine {
                                 "SOFTWARE\\Kelvo", "LocationV13", root / "P", platform::setting_kind::text);
         for (int i = 0; i < kPlugins; ++i) {
             const std::string resources = Bundle(i) + "/Contents/Resources/";
-            root.Write(resources + "extensions.txt", "InfoXML .xml ProcessXML .xml");
+            root.Write(resources + "extensions.txt", "AlgXML .xml InfoXML .xml ProcessXML .xml");
             root.Write(resources + "Affiliations/1", "ABCD");
             root.Write(resources + "InfoXML/1000.xml",
                        "<Info><APIVersion>13.1</APIVersion><InternalVersion>1.5</InternalVersion>"
                        "<PluginExternalVersion>13.1.0.186</PluginExternalVersion></Info>");
+            root.Write(resources + "AlgXML/1001.xml",
+                       "<Algorithms><cALGORITHM><Name>Plugin</Name></cALGORITHM></Algorithms>");
             root.Write(resources + "ProcessXML/1000.xml", "<Process/>");
             root.Write(
                 resources + "ProcessXML/1001.xml",
@@ -66,7 +68,7 @@ void Scan(benchmark::State& state) {
 void Open(benchmark::State& state) {
     Machine machine;
     const KCResKey keys[] = {
-        {"Affiliations", 1}, {"InfoXML", 1000}, {"ProcessXML", 1000}, {"ProcessXML", 1001}};
+        {"Affiliations", 1}, {"InfoXML", 1000}, {"ProcessXML", 1000}, {"ProcessXML", 1001}, {"AlgXML", 1001}};
     for (auto _ : state)
         for (int i = 0; i < kPlugins; ++i) {
             KTResContainerType* plugin = nullptr;

@@ -117,9 +117,10 @@ int KCResContainer_Bundle::FindResourcePaths(const KCResKey& key, FM::KCStPath& 
 }
 
 bool KCResContainer_Bundle::IsInside(const KCResKey& key) const {
+    const KCFixedString<63> name(FileNameOf(key));
+    if (name.find("..") == name.npos) return true; // as nearly always
     return m_ResourcesPath.IsPathContained(FM::KCStPath(m_ResourcesPath, key.m_Type.c_str())) &&
-           m_ResourcesPath.IsPathContained(
-               FM::KCStPath(m_ResourcesPath, KCFixedString<63>(FileNameOf(key)).c_str()));
+           m_ResourcesPath.IsPathContained(FM::KCStPath(m_ResourcesPath, name.c_str()));
 }
 
 bool KCResContainer_Bundle::GetTypeZipPath(const KCFixedString<31>& type, FM::KCStPath& archive) const {
@@ -146,6 +147,10 @@ int KCResContainer_Bundle::GetRawResSize(const KCResKey& key, uint64_t& size) {
         size = actual.GetFileSize();
         return eNoErr;
     }
+    return GetArchivedSize(key, size);
+}
+
+int KCResContainer_Bundle::GetArchivedSize(const KCResKey& key, uint64_t& size) {
     const FM::KCStFileReadFromZip* archive = GetZipReader(key.m_Type);
     if (!archive) return eRMResNotFound;
     uint64_t compressed;
@@ -165,8 +170,10 @@ int KCResContainer_Bundle::GetRawResourceData(const KCResKey& key, Utils::KCStMe
 bool KCResContainer_Bundle::DoesResourceExist(const KCResKey& key) {
     KTResourceType* loaded;
     if (IsResourceLoaded(key, loaded)) return !(loaded->m_State & eResAdded);
+    FM::KCStPath actual, theoretical;
     uint64_t size;
-    return GetRawResSize(key, size) == eNoErr;
+    return IsInside(key) &&
+           (ResolveResourceFile(key, actual, theoretical) == eNoErr || GetArchivedSize(key, size) == eNoErr);
 }
 
 int KCResContainer_Bundle::GetPathToActualFile(const KCResKey& key, FM::KCStPath& path) {

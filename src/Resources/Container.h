@@ -197,6 +197,7 @@ private:
     void ReadResourceConfig(const FM::KCStPath& file);
 
     KCFixedString<15> ExtensionOf(const KCFixedString<31>& type) const;
+    int GetArchivedSize(const KCResKey& key, uint64_t& size);
     KCFixedString<255> FileNameOf(const KCResKey& key) const;
     int ResolveResourceFile(const KCResKey& key, FM::KCStPath& actual, FM::KCStPath& theoretical) const;
     int FindResourcePaths(const KCResKey& key, FM::KCStPath& actual, FM::KCStPath& theoretical);

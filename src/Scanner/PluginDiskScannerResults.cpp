@@ -52,6 +52,8 @@ void KCScannedFile::Reject(KERejectReason reason) {
 }
 
 void KCPluginDiskScannerResults::Append(KCPluginDiskScannerResults&& others) {
+    if (m_Files.empty()) return m_Files.swap(others.m_Files);
+    m_Files.reserve(m_Files.size() + others.m_Files.size());
     std::ranges::move(others.m_Files, std::back_inserter(m_Files));
     others.m_Files.clear();
 }
@@ -62,6 +64,7 @@ int KCPluginDiskScannerResults::FilterOut(TBitVector<unsigned int> mask) {
 }
 
 int KCPluginDiskScannerResults::GetComponentInfoList(KCKelvoComponentInfoList& out) const {
+    out.GetCompInfoVec().reserve(out.GetNumComponents() + GetNumComponents());
     for (const KCScannedFile& file : m_Files)
         if (!file.IsRejected())
             for (const KelvoComponentInfo& info : file.m_Components.GetCompInfoVec()) out.Add(info);

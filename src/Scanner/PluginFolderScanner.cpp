@@ -88,6 +88,7 @@ int KCPluginFolderScanner::ScanFolderForComponents(KCPluginDiskScannerResults& r
     if (const int error = BeforeScanFolder()) return TraceError(error);
     if (const int error = CreateListOfPluginsToScan(paths)) return TraceError(error);
     KCPluginDiskScannerResults found;
+    found.GetFiles().reserve(paths.size());
     for (const FM::KCStPath& path : paths) {
         KCScannedFile file(path);
         ScanFile(file);

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <expat.h>
 #include <new>
+#include <random>
 
 // Not every Expat has it.
 extern "C" [[gnu::weak]] XML_Bool XML_SetReparseDeferralEnabled(XML_Parser parser, XML_Bool enabled);
@@ -27,6 +28,12 @@ void Unquote(std::string& text) {
     if (text.size() != 6 || text.front() != '\'' || text.back() != '\'') return;
     text.pop_back();
     text.erase(0, 1);
+}
+
+/// One for the process: Expat asks the system for random bytes at every document that has none.
+unsigned long HashSalt() {
+    static const unsigned long salt = std::random_device{}() | 1ul; // 0 counts as none
+    return salt;
 }
 
 void LogError(XML_Parser expat) {
@@ -89,6 +96,7 @@ struct KCExpatXMLParser::Handlers {
 KCExpatXMLParser::KCExpatXMLParser(CXMLElement& root) : m_Root(&root), m_Expat(XML_ParserCreate(nullptr)) {
     if (!m_Expat) throw std::bad_alloc();
     if (XML_SetReparseDeferralEnabled) XML_SetReparseDeferralEnabled(m_Expat, XML_FALSE);
+    XML_SetHashSalt(m_Expat, HashSalt());
     XML_SetUserData(m_Expat, this);
     XML_SetElementHandler(m_Expat, Handlers::Start, Handlers::End);
     XML_SetCharacterDataHandler(m_Expat, Handlers::Text);
