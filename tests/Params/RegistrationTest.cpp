@@ -180,11 +180,14 @@ TEST_F(Registration, ANewSkinChangesWhatItNames) {
     KCParamRegistrationData skin = To(kMode, eRegisterNone);
     auto* label = new KCStaticText(instance.container);
     mode.SetLabelWin(label);
+    label->SetDrawableRect({0, 0, 20, 500});
+    label->SetText("The plug-in's own");
     mode.SetFixedState(2);
     skin.SetUnitsWin(new KCStaticText(instance.container));
     skin.SetImageRect({1, 2, 3, 4});
     mode.UpdateDataForSkinChange(skin);
     EXPECT_EQ(mode.GetLabelWin(), label);
+    EXPECT_STREQ(label->GetText().c_str(), "The plug-in's own");
     ASSERT_NE(mode.GetUnitsWin(), nullptr);
     EXPECT_NE(mode.GetUnitsWin(), skin.GetUnitsWin());
     EXPECT_EQ(mode.GetFixedState(), 2);
