@@ -94,6 +94,31 @@ TEST(SystemWindow, TellsWhatTheUserDoes) {
     EXPECT_EQ(tool.owner.Last(msg::key_down).a, 'Q');
 }
 
+TEST(SystemWindow, MayIgnoreANewDPIOrCloseAtIt) {
+    int last = 0;
+    KCSystemWindowCreateOptions options;
+    options.size = {200, 100};
+    options.context = &last;
+    options.callback = [](int event, void* context, void* window, void*, void*) {
+        const int before = std::exchange(*static_cast<int*>(context), event);
+        if (event == eSystemWindowMoved && before == eSystemWindowDPIChanged)
+            DisposeSystemWindow(static_cast<KCPluginNativeView*>(window));
+        return 0;
+    };
+    KCPluginNativeView* window = nullptr;
+    ASSERT_EQ(CreateSystemWindow(options, window), 0);
+    auto* const native = reinterpret_cast<platform::window*>(window);
+    const platform::rect before = platform::bounds(native);
+    platform::set_screens({{{0, 0, 1920, 1080}, 144}});
+    EXPECT_EQ(platform::bounds(native).width(), before.width() * 3 / 2) << "nobody names another size";
+
+    const platform::rect elsewhere = before.moved(300, 0);
+    platform::send(native, msg::dpi_changed, 96 | 96 << 16, reinterpret_cast<int64_t>(&elsewhere));
+    EXPECT_FALSE(platform::is_window(native));
+    EXPECT_EQ(last, eSystemWindowMoved) << "a closed window tells nothing";
+    platform::set_screens({{{0, 0, 1920, 1080}, 96}});
+}
+
 TEST(SystemWindow, FollowsItsOwner) {
     Tool tool;
     EXPECT_TRUE(IsTopMost(tool.native));
