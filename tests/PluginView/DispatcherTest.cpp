@@ -171,6 +171,14 @@ TEST(Dispatcher, HandlersReplyToMessages) {
     EXPECT_TRUE(view.events.empty());
 }
 
+TEST(Dispatcher, AFileIsDroppedOnce) {
+    TestView view;
+    platform::send(view.window, eMessageFileDrop, reinterpret_cast<uint64_t>("/a.xps"));
+    EXPECT_STREQ(view.events.back().event.GetDraggedFile(), "/a.xps");
+    platform::send(view.window, msg::left_up);
+    EXPECT_STREQ(view.events.back().event.GetDraggedFile(), "") << "the next click brings none";
+}
+
 TEST(Dispatcher, CommandsComeFromMenusOnly) {
     TestView view;
     platform::send(view.window, msg::command, 1 << 16 | 5);
