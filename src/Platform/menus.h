@@ -38,7 +38,7 @@ struct item_look {
     font_description font{};
     uint32_t text = 0, disabled_text = 0, selected_text = 0;
     uint32_t background = 0, selected_background = 0;
-    int margin = 0; // above and below the text
+    double margin = 0; // above and below the text
     int separator_height = 0;
     bool check_marks = true;
 };

@@ -39,7 +39,7 @@ platform::item_look CompleteLook(const Look& look, double factor) {
     drawn.background = pick(Look::eBackground, look.m_Background, colours::background);
     drawn.selected_background =
         pick(Look::eSelectedBackground, look.m_SelectedBackground, colours::selected_background);
-    drawn.margin = scaled(has(Look::eVerticalMargin) ? look.m_VerticalMargin : kVerticalMargin);
+    drawn.margin = (has(Look::eVerticalMargin) ? look.m_VerticalMargin : kVerticalMargin) * factor;
     drawn.separator_height = scaled(kSeparatorHeight);
     drawn.check_marks = !(look.m_Flags & 1);
     return drawn;
@@ -55,7 +55,7 @@ platform::extent Measure(const platform::menu_item& item) {
     if (item.separator) return {kSeparatorWidth, look.separator_height};
     const platform::extent text = platform::measure(platform::make_font(look.font), item.title.c_str());
     const int checkMark = look.check_marks ? platform::check_mark_width : 0;
-    return {text.width + 2 + platform::menu_arrow_width + checkMark, text.height + 2 * look.margin};
+    return {text.width + 2 + platform::menu_arrow_width + checkMark, text.height + int(2 * look.margin)};
 }
 
 void Draw(const platform::item_drawing& asked) {
@@ -68,17 +68,18 @@ void Draw(const platform::item_drawing& asked) {
                           : asked.selected ? look.selected_text
                                            : look.text;
     const int x = 2 + (look.check_marks ? platform::check_mark_width : 0);
+    const int top = r.top + int(look.margin);
 
     marks.push_back({kind::fill, r, asked.selected ? look.selected_background : look.background});
     if (item.separator) {
         const int y = r.top + r.height() / 2;
         marks.push_back({kind::line, {r.left + x, y, r.right - x, y}, look.text});
     } else if (!item.title.empty()) {
-        marks.push_back({kind::text, r, text, {r.left + x, r.top + look.margin}, item.title, look.font});
+        marks.push_back({kind::text, r, text, {r.left + x, top}, item.title, look.font});
     }
     if (item.checked && look.check_marks)
         marks.push_back(
-            {.what = kind::picture, .bounds = r, .at = {r.left, r.top}, .picture = &platform::check_mark()});
+            {.what = kind::picture, .bounds = r, .at = {r.left, top}, .picture = &platform::check_mark()});
 }
 
 int Prepare(platform::menu* menu, const Look& menuLook, double factor) {

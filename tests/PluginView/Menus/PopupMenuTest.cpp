@@ -171,6 +171,7 @@ TEST_F(PopupMenu, ItemsWithALookOfTheirOwnAreDrawnHere) {
                      EXPECT_EQ(marks[1].font.height, platform::menu_font().height * 3 / 2);
                      EXPECT_EQ(marks[1].at.x, 2 + platform::check_mark_width);
                      EXPECT_EQ(marks[2].picture, &platform::check_mark());
+                     EXPECT_EQ(marks[2].at.y, marks[1].at.y) << "beside its text";
                      EXPECT_EQ(marks[3].colour, 0xFF010203);
                      EXPECT_EQ(marks[4].colour, colours::disabled_text);
                      EXPECT_EQ(marks[5].bounds.height(), 30);
