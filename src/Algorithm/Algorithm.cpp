@@ -185,9 +185,9 @@ KTBuffers* cALGORITHM::UpdateAlg() {
 }
 
 void cALGORITHM::Dispose() {
+    StopRedisReporting(); // a command could register it again
     if (m_IsRegisteredToBrowsers.exchange(false))
         GetPluginBrowserRegisterManager().UnregisterAlgToBrowsers(this);
-    StopRedisReporting();
     StopListening();
     DisposeSelf();
     DisposePresetsManager();
