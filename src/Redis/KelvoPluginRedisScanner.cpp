@@ -187,9 +187,9 @@ void KCKelvoPluginRedisScanner::FilterScanResultsByFolder(KSC::KCPluginDiskScann
 bool KCKelvoPluginRedisScanner::ReadComponent(const char* key, KelvoComponentInfo& component) {
     std::map<KCFixedString<511>, KCFixedString<1023>> fields;
     m_Client->get_hash(key, fields);
+    if (fields["reject_reasons"]) return false; // a rejected file with a colon in its name
     component.pluginFilePath = FM::KCStPath(fields["path"].c_str(), true);
     if (!component.pluginFilePath.IsExist()) return true;
-    if (fields["reject_reasons"]) return false;
 
     ProcessMemory::CProcCodeDesc& code = component.compProcCodeDesc;
     const std::pair<const char*, uint32_t&> counts[] = {{"outputs", code.Outputs()},

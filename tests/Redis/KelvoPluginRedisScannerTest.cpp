@@ -77,7 +77,9 @@ TEST_F(ScanCache, KnowsAFolderLater) {
     EXPECT_THAT(Read("A"), ElementsAre("EQ:EQST", "EQ Pro:PRO1", "[x]*:ODD1"));
     KSC::KCScannedFile rejected = MakeFile("A/[x]*.bundle", {"ODD1"});
     rejected.Reject(KSC::eNotAffiliated);
-    Write({rejected});
+    KSC::KCScannedFile hasColon = MakeFile("A/EQ Pro:Lite.bundle", {});
+    hasColon.Reject(KSC::eNotAffiliated);
+    Write({rejected, hasColon});
     std::filesystem::remove(folder / "A/EQ.bundle");
     EXPECT_THAT(Read("A"), ElementsAre("EQ Pro:PRO1"));
     EXPECT_THAT(Read("A"), ElementsAre("EQ Pro:PRO1"));
