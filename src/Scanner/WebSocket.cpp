@@ -218,19 +218,22 @@ private:
         }
     }
 
-    /// True when something has arrived, or the connection has ended.
+    /// True when something has arrived, or the connection has ended. Takes no more than the largest message
+    /// at once, so that a flood can't fill the memory.
     bool Receive() {
         std::array<char, kChunk> chunk;
-        for (bool hasArrived = false;; hasArrived = true) {
+        for (uint64_t count = 0; count <= KCFrameReader::kMaxSize;) {
             const ssize_t received = ::recv(m_Socket->Get(), chunk.data(), chunk.size(), 0);
-            if (received < 0 && WouldBlock()) return hasArrived;
+            if (received < 0 && WouldBlock()) return count != 0;
             if (received <= 0) {
                 std::fprintf(stderr, "Disconnected with socketerrno: %d\n", received ? errno : 0);
                 Close();
                 return true;
             }
             m_Received.Add(chunk.data(), size_t(received));
+            count += uint64_t(received);
         }
+        return true;
     }
 
     template <class Callback> void DispatchMessages(Callback callback) {
