@@ -25,7 +25,9 @@ template <class Add> void ReadList(const YAML::Node& document, const char* key, 
 template <class List> void WriteList(YAML::Emitter& out, const char* key, const List& list) {
     if (list.empty()) return;
     out << YAML::BeginDoc << YAML::BeginMap << YAML::Key << key << YAML::Value << YAML::BeginSeq;
-    for (const auto& text : list) out << std::string(text.view());
+    std::set<std::string> written; // a view that was read again holds its filters twice
+    for (const auto& text : list)
+        if (const auto [item, isNew] = written.emplace(text.view()); isNew) out << *item;
     out << YAML::EndSeq << YAML::EndMap;
 }
 
