@@ -10,6 +10,7 @@
 #include "Scanner/TraceScan.h"
 #include "XML/Element.h"
 
+#include <algorithm>
 #include <pugixml.hpp>
 
 namespace kvKelvoV13_1_0_186::KSC {
@@ -20,6 +21,26 @@ const KCResKey kInfo("InfoXML", 1000);
 int TraceResult(int result, const KelvoComponentInfo& info) {
     TraceScan(1, "retVal = ", int64_t(result), "; ", info.pluginFilePath.GetLeaf());
     return result;
+}
+
+int TraceFailure(int error, const KCScannedFile& file) {
+    TraceScan(2, "Caught an error: ", KTErrName(error), " in path ", file.m_Info.pluginFilePath.GetLeaf());
+    return error;
+}
+
+int TraceRejection(int error, const KCScannedFile& file) {
+    KCFixedString<511> reasons;
+    ScanRejectReasonsToText(file.m_RejectReasons, reasons);
+    TraceScan(2, file.m_Info.pluginFilePath.GetLeaf(), " rejected by MyKindOfPlugin because ", reasons);
+    return TraceFailure(error, file);
+}
+
+/// All that the plug-in lists, and the one that the filter found, which may have a resource of its own.
+void ReadAffiliations(RM::KCResContainerUser& plugin, KCScannedFile& file) {
+    std::vector<KCFourCC>& all = file.m_Affiliations;
+    const KCFourCC found = file.m_Info.componentAffiliation;
+    KCScanFilter::GetAllAffiliationsFromPlugin(plugin, all);
+    if (std::ranges::find(all, found) == all.end()) all.push_back(found);
 }
 
 } // namespace
@@ -93,19 +114,15 @@ int KCKelvoPluginFolderScanner::GetAvailableComponentsFromFilePath(KCScannedFile
     if (!plugin.IsValid()) {
         TraceScan(1, name, " is not a resource container");
         file.m_RejectReasons.Set(eNotABundle);
-        return plugin.GetError();
+        return TraceFailure(plugin.GetError(), file);
     }
-    if (const int error = MyKindOfPlugin(plugin, file.m_Info, file.m_RejectReasons)) {
-        KCFixedString<511> reasons;
-        ScanRejectReasonsToText(file.m_RejectReasons, reasons);
-        TraceScan(2, name, " rejected by MyKindOfPlugin because ", reasons);
-        return error;
-    }
+    if (const int error = MyKindOfPlugin(plugin, file.m_Info, file.m_RejectReasons))
+        return TraceRejection(error, file);
     std::vector<KelvoComponentInfo> components;
     if (const int error = SubCompTypeScanner(file.m_Info).BuildSubComponentList(plugin, components)) {
         TraceScan(1, name, " a resource is missing");
         file.m_RejectReasons.Set(eCorruptPlugin);
-        return error;
+        return TraceFailure(error, file);
     }
 
     TBitVector<unsigned int> reasons;
@@ -121,10 +138,10 @@ int KCKelvoPluginFolderScanner::GetAvailableComponentsFromFilePath(KCScannedFile
     TraceScan(1, name, ", ", int64_t(file.GetNumComponents()), " components registered");
     if (file.GetNumComponents() == 0) {
         file.m_RejectReasons |= reasons;
-        return kNoComponentAccepted;
+        return TraceFailure(kNoComponentAccepted, file);
     }
     file.m_Components.Sort();
-    KCScanFilter::GetAllAffiliationsFromPlugin(plugin, file.m_Affiliations);
+    ReadAffiliations(plugin, file);
     return eNoErr;
 }
 
@@ -133,15 +150,17 @@ int KCKelvoPluginFolderScanner::GetAvailableComponentsFromPrescanResource(KCScan
     TraceScan(1, "Scanning ", name);
     RM::KCStResContainer plugin(file.m_Info.pluginFilePath, 0, 0);
     if (!plugin.IsValid()) return plugin.GetError();
-    if (const int error = MyKindOfPlugin(plugin, file.m_Info, file.m_RejectReasons)) return error;
+    if (const int error = MyKindOfPlugin(plugin, file.m_Info, file.m_RejectReasons))
+        return TraceRejection(error, file);
     XML::CXMLElement* root = nullptr;
-    if (const int error = GetXMLResource(plugin, KCResKey("Prescan", 1000), root)) return error;
-    if (root->m_SubElements.empty()) return eRMResNotFound; // the plug-in itself knows better
+    if (const int error = GetXMLResource(plugin, KCResKey("Prescan", 1000), root))
+        return TraceFailure(error, file);
+    file.m_Components.ReadFromXML(root);
+    if (file.m_Components.Empty()) return TraceFailure(eRMResNotFound, file); // the plug-in knows better
 
     // The list was made on another machine, for any host.
     const FM::KCStPath path = file.m_Info.pluginFilePath;
     const KCFourCC affiliation = file.m_Info.componentAffiliation;
-    file.m_Components.ReadFromXML(root);
     for (KelvoComponentInfo& component : file.m_Components.GetCompInfoVec()) {
         component.pluginFilePath = path;
         component.componentAffiliation = affiliation;
@@ -149,7 +168,7 @@ int KCKelvoPluginFolderScanner::GetAvailableComponentsFromPrescanResource(KCScan
     Read_KelvoComponentInfo_FromXML(root->m_SubElements.front(), file.m_Info);
     file.m_Info.pluginFilePath = path;
     file.m_Info.componentAffiliation = affiliation;
-    KCScanFilter::GetAllAffiliationsFromPlugin(plugin, file.m_Affiliations);
+    ReadAffiliations(plugin, file);
     return eNoErr;
 }
 

@@ -20,6 +20,7 @@
 using namespace KSC;
 using nlohmann::json;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 
 namespace {
@@ -163,6 +164,16 @@ TEST_F(PluginScanner, AffiliationsAreTakenInTheFiltersOrder) {
     RM::CloseResContainer(plugin);
 }
 
+TEST_F(PluginScanner, AnAffiliationMayHaveAResourceOfItsOwn) {
+    std::filesystem::remove(root / "P/EQ.bundle/Contents/Resources/Affiliations/1");
+    root.Write("P/EQ.bundle/Contents/Resources/ABCD/1", "");
+    KCPluginScannerWithScanView scanner(host, folderScanner, 1000);
+    KCPluginDiskScannerResults results;
+    EXPECT_EQ(scanner.ScanForComponents(results), 0);
+    scanner.FilterScanResultsByAffiliation(results);
+    EXPECT_THAT(Names(results), ElementsAre("EQ Mono ABCD", "EQ Stereo ABCD"));
+}
+
 TEST_F(PluginScanner, FeaturesThatAreOffHideComponents) {
     root.Write("P/EQ.bundle/Contents/Resources/ProcessXML/1001.xml", R"(<P>
       <SubComponent BlockAffiliation="ABCD"><SubComponentType>BLCK</SubComponentType>
@@ -198,7 +209,8 @@ TEST_F(PluginScanner, ListsMadeElsewhereBelongToTheFileThatHasThem) {
     folderScanner.SetIgnorePrescanResource(false);
     for (const auto& [prescan, names] :
          {std::pair<std::string, std::vector<std::string>>{text, {"Listed ABCD"}},
-          {"<List/>", {"EQ Mono ABCD", "EQ Stereo ABCD"}}}) {
+          {"<List/>", {"EQ Mono ABCD", "EQ Stereo ABCD"}},
+          {"<List><Note/></List>", {"EQ Mono ABCD", "EQ Stereo ABCD"}}}) {
         root.Write(resources + "Prescan/1000.xml", prescan);
         KCPluginDiskScannerResults results;
         EXPECT_EQ(KCPluginScannerWithScanView(host, folderScanner, 1000).ScanForComponents(results), 0);
@@ -238,6 +250,7 @@ TEST_F(PluginScanner, AsksForTheFolderUntilThereArePlugins) {
     std::filesystem::create_directories(root / "Q");
     std::filesystem::rename(root / "EQ.bundle", root / "Q/EQ.bundle");
     root.Write(Preference("ForceUseGUIScanner.txt"), "");
+    root.Write(Preference("V13PluginFolder_ScanView.txt"), "folders: [" + root / "P" + "]\nexclude: [/old/]");
     KCScannerWithOrWithoutGUI scanner(host, folderScanner, 1000);
     KCKelvoComponentInfoList components;
     {
@@ -252,6 +265,7 @@ TEST_F(PluginScanner, AsksForTheFolderUntilThereArePlugins) {
     EXPECT_EQ(components.GetNumComponents(), 2u);
     EXPECT_THAT(View("Host.bundle_ScanView.txt"), HasSubstr("- " + root / "Q"));
     EXPECT_THAT(View("Host.bundle_ScanView.txt"), Not(HasSubstr("- " + root / "P")));
+    EXPECT_THAT(View("Host.bundle_ScanView.txt"), EndsWith("exclude:\n  - /old/")); // once
 }
 
 TEST_F(PluginScanner, TheLocalServerKnowsTheFiles) {
