@@ -5,6 +5,7 @@
 #include "Automation/HostRequestRecord.h"
 #include "Automation/MidiEvent.h"
 #include "Automation/PluginInfo.h"
+#include "Presets/PresetInfo.h"
 #include "support/TestGUI.h"
 #include "support/TestPlugin.h"
 
@@ -18,14 +19,16 @@ struct HostRequests : testing::Test {
     HostRequests() {
         const auto control = [](const char* name) {
             return std::string("<cCONTROLLER Name='") + name +
-                   "'><Flags><Automatable/><CanAttachToMIDI/></Flags><ParameterList><Param Name='" + name +
-                   "' LeadParam='true'/></ParameterList></cCONTROLLER>";
+                   "'><Class Type='Box'/><ControlRect left='10' top='20' width='40' height='40'/>"
+                   "<MaxSelection>1</MaxSelection><Flags><Automatable/><CanAttachToMIDI/></Flags>"
+                   "<ParameterList><Param Name='" +
+                   name + "' LeadParam='true'/></ParameterList></cCONTROLLER>";
         };
         a.bundle.Write("GUIXML/1000.xml", "<GUITree version='4'><Control_List>" + control("Gain") +
                                               control("Mode") + "</Control_List></GUITree>");
-        a.bundle.Write(
-            "DAEFlags/1000.xml",
-            "<DAEFlags><SubComponent SubComp='ELSE'><Category>EQ</Category></SubComponent></DAEFlags>");
+        a.bundle.Write("DAEFlags/1000.xml",
+                       "<DAEFlags><SubComponent SubComp='ELSE'><DAECategory>ePlugInCategory_EQ</DAECategory>"
+                       "</SubComponent></DAEFlags>");
         a.Start();
         static_cast<KelvoComponentInfo&>(plugin) = a.info;
         plugin.m_Algorithm = a.plugin.get();
@@ -94,6 +97,54 @@ TEST_F(HostRequests, AnswerWithoutAWindowOrAnInstance) {
     EXPECT_EQ(request.m_Response["result"]["sub_comps"], nlohmann::json::array({"TEST"}));
     header.m_Instance = nullptr;
     EXPECT_EQ(Ask(GetPresetCompatibleSubComps, nullptr), eMemNullPointer);
+}
+
+TEST_F(HostRequests, ReachTheWindow) {
+    auto* gui = new CStandardGUI_X(a.container, "Primary");
+    gui->InitGui(a.plugin.get(), KCResKey("GUIXML", 1000));
+    gui->FinishCreate();
+    a.plugin->SetGUIPointer("Primary", gui);
+
+    EXPECT_EQ(Ask(InsideWhichControl, {{"gui_name", "Nobody"}, {"x", 30}, {"y", 30}}), 0);
+    EXPECT_EQ(request.m_Response["result"]["control_index"], 0);
+    EXPECT_EQ(Ask(InsideWhichControl, {{"x", 5}, {"y", 30}}), 0);
+    EXPECT_EQ(request.m_Response["result"]["control_index"], -1);
+    EXPECT_EQ(Ask(GetGuiControlPtrByNameHack, {{"control_name", "Mode"}}), 0);
+    EXPECT_EQ(header.m_Data, gui->GetControlPtrByName("Mode"));
+    EXPECT_EQ(Ask(GetPressedToolbarButtonHack, nullptr), -3522);
+    EXPECT_EQ(header.m_Data, nullptr);
+
+    KURect<short> wanted(0, 0, 200, 100), rect;
+    for (const unsigned size : {4u, 8u}) {
+        header.m_Data = &wanted;
+        header.m_DataSize = size;
+        EXPECT_EQ(Ask(SetViewRect, nullptr), 0);
+        gui->GetViewRect(rect);
+        EXPECT_EQ(rect == wanted, size == 8);
+    }
+    a.plugin->DisposeAdditionalGUIs();
+}
+
+TEST_F(HostRequests, HandPresetsOver) {
+    Preset::CPresetInfo preset;
+    preset.SetPresetName("Loud");
+    a.plugin->GetParam(1)->SetStateAndUpdate(3, eSetupA);
+    a.plugin->SaveToPreset(&preset, true, false, false, false, false);
+    a.plugin->GetParam(1)->SetStateAndUpdate(0, eSetupA);
+    preset.SetAllLoadFlags(true);
+    header.m_Data = &preset;
+    EXPECT_EQ(Ask(SetCurrentPresetInfoHack, nullptr), 0);
+    EXPECT_EQ(a.plugin->GetParamState(1), 3);
+
+    Preset::CPresetInfo current;
+    header.m_Data = &current;
+    EXPECT_EQ(Ask(GetCurrentPresetInfoHack, nullptr), 0);
+    EXPECT_EQ(current.GetPresetName(), "Loud");
+    a.plugin->GetParam(1)->SetStateAndUpdate(0, eSetupA);
+    EXPECT_EQ(Ask(SetCurrentPresetInfoHack, nullptr), 0);
+    EXPECT_EQ(a.plugin->GetParamState(1), 3);
+    EXPECT_EQ(Ask(PreparePresetChunkHack, {{"get_specific_chunk", false}, {"is_midi", false}}), 0);
+    EXPECT_FALSE(header.m_Output.Empty());
 }
 
 TEST_F(HostRequests, SelectorsReachTheInstance) {
