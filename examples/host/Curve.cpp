@@ -9,7 +9,8 @@
 /// The curve on a grid of levels and frequencies. Graphs are 1000 units wide and high.
 int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStPath& folder) {
     plugin.DoIdle(kRefreshDisplay);
-    const sCONTROL_PARAM& curve = *plugin.GetParam(plugin.GetParamIDFromName("Curve"));
+    const sCONTROL_PARAM* curve = plugin.GetParam(plugin.GetParamIDFromName("Curve"));
+    if (!curve) return 0;
     KCRGBAColor night(22, 26, 34, 255);
     const KCRGBAColor grey(58, 66, 80, 255), silver(160, 170, 185, 255);
     KCDrawGraph_ColorRect background(container);
@@ -39,7 +40,7 @@ int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStP
     kvGS::KCGraphicStreamBinaryWriter writer;
     writer.OpenStream(stream);
     for (KCGraphDataBase* item : std::initializer_list<KCGraphDataBase*>{
-             &background, &grid, &labels, curve.GetGraphDataObject(plugin.GetActiveSetup())}) {
+             &background, &grid, &labels, curve->GetGraphDataObject(plugin.GetActiveSetup())}) {
         item->SetDrawableRect({0, 0, 300, 600});
         item->GetDrawInstructions(writer);
     }

@@ -6,6 +6,7 @@
 #include <Core/Bundle.h>
 #include <Redis/PluginRedisReporter.h>
 #include <Resources/ResourceManager.h>
+#include <Scanner/SubCompTypeScanner.h>
 
 #include <cstdio>
 #include <filesystem>
@@ -14,6 +15,22 @@
 namespace {
 
 using KTCreate = cALGORITHM* (*)(const KelvoComponentInfo&, KTResContainerType*&);
+
+/// Also of "Equaliser.bundle/", as a shell completes it.
+FM::KCStPath PathOf(const char* text) {
+    const std::filesystem::path path = std::filesystem::absolute(text).lexically_normal();
+    return FM::KCStPath((path.has_filename() ? path : path.parent_path()).c_str(), true);
+}
+
+/// The first component that the plug-in describes.
+int FindComponent(KTResContainerType*& container, KelvoComponentInfo& info) {
+    RM::KCResContainerUser resources(container);
+    std::vector<KelvoComponentInfo> components;
+    if (const int error = SubCompTypeScanner(info).BuildSubComponentList(resources, components)) return error;
+    if (components.empty()) return eNotAPluginFile;
+    info = components.front();
+    return 0;
+}
 
 /// Everything that a host does before the first sound.
 int Start(cALGORITHM& plugin, ProcessCode& code) {
@@ -33,24 +50,24 @@ int Show(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container, 
                 CPublicAlg(&plugin).GetVersNumString().c_str());
     ShowParameters(plugin);
     ShowSound(plugin, code);
-    int error = ShowWindow(plugin, container, folder);
+    const bool hasWindow = RM::DoesResourceExist(container, KCResKey("GUIXML", 1000));
+    int error = hasWindow ? ShowWindow(plugin, container, folder) : 0;
     if (!error) error = ShowCurve(plugin, container, folder);
     if (!error) error = ShowPresets(plugin, folder);
     ShowUndo(plugin);
     ShowAutomation(plugin);
     ShowRemote(plugin, code);
-    return error ? error : ShowDesktop(plugin, code, container);
+    return error || !hasWindow ? error : ShowDesktop(plugin, code, container);
 }
 
 } // namespace
 
 int main(int argc, char** argv) {
     if (argc != 3) {
-        std::fprintf(stderr, "usage: %s BUNDLE FOLDER\nPictures and presets go into the folder.\n", argv[0]);
+        std::fprintf(stderr, "usage: %s PLUGIN FOLDER\nPictures and presets go into the folder.\n", argv[0]);
         return 2;
     }
-    const FM::KCStPath path(std::filesystem::absolute(argv[1]).c_str(), true);
-    const FM::KCStPath folder(std::filesystem::absolute(argv[2]).c_str(), true);
+    const FM::KCStPath path = PathOf(argv[1]), folder = PathOf(argv[2]);
     std::filesystem::create_directories(argv[2]);
 
     int error = ShowComponents(FM::KCStPath(path, "../EqualiserHost.bundle"));
@@ -70,10 +87,11 @@ int main(int argc, char** argv) {
 
     KelvoComponentInfo info;
     info.pluginFilePath = path;
-    info.componentType = "ofPI";
-    info.componentSubType = "EQ3M";
-    info.shortName = "Equaliser";
-    ProcessCode code;
+    if ((error = FindComponent(container, info))) {
+        std::fprintf(stderr, "%s doesn't say what is in it: %s\n", argv[1], KTErrName(error));
+        return 1;
+    }
+    ProcessCode code(info.componentSubType);
     std::unique_ptr<cALGORITHM> plugin(create(info, container));
     KCPluginRedisReporter reporter(info, plugin.get()); // connects when there is a server
     plugin->SetRedisReporter(&reporter);

@@ -11,6 +11,7 @@ void ShowParameters(cALGORITHM& plugin) {
 
 void Turn(cALGORITHM& plugin, const char* name, double realWorld) {
     const size_t id = plugin.GetParamIDFromName(name);
+    if (!plugin.GetParam(id)) return;
     std::printf("\nTurning %s to %g\n", name, realWorld);
     KTBuffers* chain = plugin.UpdateParamRequestRealWorld(id, realWorld);
     plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
@@ -20,7 +21,7 @@ void ShowGains(cALGORITHM& plugin, const char* when) {
     plugin.DoIdle(kRefreshDisplay);
     std::printf("  %s:", when);
     for (const char* name : {"Low Gain", "Mid Gain", "High Gain"})
-        std::printf("  %s %s", name,
-                    plugin.GetParam(plugin.GetParamIDFromName(name))->GetStringValue().c_str());
+        if (const sCONTROL_PARAM* param = plugin.GetParam(plugin.GetParamIDFromName(name)))
+            std::printf("  %s %s", name, param->GetStringValue().c_str());
     std::puts("");
 }

@@ -56,6 +56,7 @@ void ProcessCode::Execute(Buffer& buffer) {
 
 /// Three sections with two states each, a gain, and the peak in state 6.
 void ProcessCode::Run(std::span<float> samples) {
+    if (!m_IsEqualiser) return;
     for (float& sample : samples) {
         for (int band = 0; band < 3; ++band) {
             const float* c = &m_Coefs[size_t(band) * 5];

@@ -1,15 +1,18 @@
 #pragma once
 
 #include <Algorithm/ProcessMemory.h>
+#include <Core/FourCC.h>
 
 #include <functional>
 #include <span>
 #include <vector>
 
 /// The host side of one instance: its process memory, the callback that reads and writes it, and the
-/// equaliser's process code. Words are floats.
+/// equaliser's process code. Words are floats. The sound of other plug-ins comes out as it went in.
 class ProcessCode {
 public:
+    explicit ProcessCode(KCFourCC component) : m_IsEqualiser(component == KCFourCC("EQ3M")) {}
+
     /// Told of every buffer that reaches the process code.
     std::function<void(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER&)> onBuffer;
 
@@ -24,5 +27,6 @@ private:
     int Allocate(const Buffer& request, Buffer*& out);
     void Execute(Buffer& buffer);
 
+    bool m_IsEqualiser;
     std::vector<float> m_Coefs = std::vector<float>(16), m_States = std::vector<float>(7);
 };

@@ -1,6 +1,7 @@
 #pragma once
 
-// What the host shows, in this order. Each function has a source file of its name.
+// What the host shows, in this order. Each function has a source file of its name. What a plug-in doesn't
+// have isn't shown.
 
 #include "ProcessCode.h"
 

@@ -21,8 +21,8 @@ void Play(ProcessCode& code, cALGORITHM& plugin, double frequency) {
     code.Run(samples);
     plugin.GetMeterManager().ReadFromDSP();
     plugin.DoIdle(kRefreshDisplay);
-    std::printf("  %.0f Hz at -12 dB comes out at %s\n", frequency,
-                plugin.GetParam(plugin.GetParamIDFromName("Output Meter"))->GetStringValue().c_str());
+    if (const sCONTROL_PARAM* meter = plugin.GetParam(plugin.GetParamIDFromName("Output Meter")))
+        std::printf("  %.0f Hz at -12 dB comes out at %s\n", frequency, meter->GetStringValue().c_str());
 }
 
 void Bypass(cALGORITHM& plugin, bool bypass) {
