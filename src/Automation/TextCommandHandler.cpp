@@ -5,6 +5,7 @@
 #include "Redis/KelvoRedisReporter.h"
 
 #include <charconv>
+#include <cmath>
 #include <iostream>
 #include <sstream>
 #include <yaml-cpp/yaml.h>
@@ -30,7 +31,8 @@ template <class T> T Number(const YAML::Node& message, const char* name) {
     const char *first = text.data() + text.starts_with('+'), *last = text.data() + text.size();
     T value{};
     const auto [end, error] = std::from_chars(first, last, value);
-    if (error != std::errc() || end != last) throw YAML::TypedBadConversion<T>(node.Mark());
+    if (error != std::errc() || end != last || !std::isfinite(value))
+        throw YAML::TypedBadConversion<T>(node.Mark());
     return value;
 }
 template KELVO_API int Number(const YAML::Node&, const char*);
@@ -77,7 +79,9 @@ int KCKelvoTextCommandHandler::ExecuteTextCommand(const YAML::Node& message, Uti
     if (!command || !command.IsScalar()) return -1;
     int result = 0;
     const KCFixedString<127> name(command.Scalar().c_str());
-    if (const auto found = m_Commands.find(name); found != m_Commands.end())
+    const auto found = m_Commands.find(name);
+    const bool isKnown = found != m_Commands.end();
+    if (isKnown)
         result = found->second.function(this, message, output);
     else
         std::cout << "Unknown text command: " << name << std::endl;
@@ -91,8 +95,8 @@ int KCKelvoTextCommandHandler::ExecuteTextCommand(const YAML::Node& message, Uti
         reporter->write_data(text, target);
     }
     if (output && TextCommands::HasMap(message, "output")) {
-        // One that failed and has nothing to say doesn't empty a file.
-        const bool keepsFile = result != 0 && output->Empty();
+        // One that failed, or is misspelt, and has nothing to say doesn't empty a file.
+        const bool keepsFile = (!isKnown || result != 0) && output->Empty();
         YAML::Node target = keepsFile ? YAML::Clone(message["output"]) : message["output"];
         if (keepsFile) target.remove("path");
         reporter->write_data(std::string(static_cast<const char*>(output->GetPtr()), output->GetPtrSize()),
