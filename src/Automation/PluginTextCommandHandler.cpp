@@ -182,7 +182,7 @@ int DoInGUI(cALGORITHM& alg, const char* name, Utils::KCStMemObj* output, int no
             done->result = work(*gui, done->answer);
         });
     }
-    if (end.wait_for(std::chrono::seconds(1)) != std::future_status::ready) return noGUI;
+    if (end.wait_for(std::chrono::seconds(1)) != std::future_status::ready) return cALGORITHM::kNoPrimaryGUI;
     try {
         end.get();
     } catch (const std::future_error&) { // the window has closed

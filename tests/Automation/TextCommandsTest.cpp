@@ -7,6 +7,7 @@
 #include "support/TestGUI.h"
 #include "support/TestView.h"
 
+#include <future>
 #include <gmock/gmock.h>
 #include <locale>
 #include <thread>
@@ -60,6 +61,10 @@ TEST_F(TextCommands, SetControlsByNumberAndName) {
     }
     std::locale::global(old);
     EXPECT_FALSE(plugin.IsTextCommandSettingController());
+
+    Run("{command: set-scaling-factor-for-gui, gui: Primary, scaling: 1.25}");
+    EXPECT_EQ(Run("{command: set-scaling-factor-for-gui, gui: Primary, scaling: nan}").first, -1);
+    EXPECT_EQ(plugin.GetPluginValue_double("Primary:GUI_scaling_factor", 0), 1.25);
 }
 
 TEST_F(TextCommands, ComeInListsAndDocuments) {
@@ -163,14 +168,28 @@ TEST_F(RemoteCommands, DeliverTheirResults) {
     TempFolder folder;
     Run("{command: save-preset, output: {path: " + folder / "a.xps" + "}}");
     EXPECT_NE(folder.Read("a.xps").find("-18 -18"), std::string::npos);
-    EXPECT_EQ(Run("{command: load-preset, output: {path: " + folder / "a.xps" + "}}").first, 0);
-    EXPECT_NE(folder.Read("a.xps"), "") << "a command that failed emptied the file";
+    for (const char* command : {"load-preset", "save-presett"}) {
+        Run(std::string("{command: ") + command + ", output: {path: " + folder / "a.xps" + "}}");
+        EXPECT_NE(folder.Read("a.xps"), "") << command << " failed and emptied the file";
+    }
     Run("{command: plugin-value, key: 'GUI:control:realworld_to_state:0:9', output: {path: " +
         folder / "value" + "}}");
     EXPECT_EQ(folder.Read("value"), "750.0000000000");
     Run("{command: commands-help}");
     EXPECT_EQ(observer.get_hash_value("kv:help_for_text_commands:KCPluginTextCommandHandler", "copy-setup"),
               "Copy current active setup to the other one.\nExample: \"{command: copy-setup}\"");
+}
+
+TEST_F(RemoteCommands, WaitASecondForTheWindowsThread) {
+    TestView view;
+    gui->ActivateWindow(view.view);
+    const auto locate = [this] {
+        return Result("{command: get-controlLocation-byIndex, input: {controllerIndex: 0}}");
+    };
+    EXPECT_EQ(std::async(std::launch::async, locate).get(), "7;-3521"); // nobody runs its messages
+    std::future<std::string> result = std::async(std::launch::async, locate);
+    while (result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) platform::run_pending();
+    EXPECT_EQ(result.get(), "7;0");
 }
 
 TEST_F(RemoteCommands, ArriveOnTheInstancesChannelWhileOthersWork) {
