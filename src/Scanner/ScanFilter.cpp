@@ -30,13 +30,13 @@ bool HasTraced(const std::vector<KCFourCC>& codes, KCFourCC code, const KelvoCom
 }
 
 bool IsWithin(const KCVersion& version, const KCVersion& min, const KCVersion& max,
-              const KelvoComponentInfo& info, const char* what) {
+              const KelvoComponentInfo& info, const char* what, const char* bound) {
     if (!(min <= version)) {
-        TraceScan(1, info, " ", what, " version (", version, ") < MinAllowed", what, "Version (", min, ")");
+        TraceScan(1, info, what, " version (", version, ") < MinAllowed", bound, " (", min, ")");
         return false;
     }
     if (!(version <= max)) {
-        TraceScan(1, info, " ", what, " version (", version, ") > MaxAllowed", what, "Version (", max, ")");
+        TraceScan(1, info, what, " version (", version, ") > MaxAllowed", bound, " (", max, ")");
         return false;
     }
     return true;
@@ -74,7 +74,7 @@ void WriteCodes(XML::CXMLElement* parent, const char* listName, const char* name
     if (codes.empty()) return;
     XML::CXMLElement* list = parent->push_sub_element(new XML::CXMLElement(listName));
     for (const KCFourCC& code : codes)
-        XML::WriteToXML_KCFourCC(code, list->push_sub_element(new XML::CXMLElement(name)));
+        list->push_back(new XML::CXMLElement(name, FourCCToString(code).c_str()));
 }
 
 } // namespace
@@ -111,13 +111,14 @@ bool KCScanFilter::IsAllowed(const KelvoComponentInfo& info, TBitVector<unsigned
 
 int KCScanFilter::IsCompatibleVersion(const KelvoComponentInfo& info) const {
     if (!IsWithin(info.pluginInternalVersion, m_fMinAllowedInternalVersion, m_fMaxAllowedInternalVersion,
-                  info, "Internal"))
+                  info, " internal", "InternalVersion"))
         return kIncompatibleVersion;
     return IsKPAPICompatibleVersion(info);
 }
 
 int KCScanFilter::IsKPAPICompatibleVersion(const KelvoComponentInfo& info) const {
-    return IsWithin(info.pluginAPIVersion, m_fMinAllowedAPIVersion, m_fMaxAllowedAPIVersion, info, "API")
+    return IsWithin(info.pluginAPIVersion, m_fMinAllowedAPIVersion, m_fMaxAllowedAPIVersion, info, " API",
+                    "APIVersion")
                ? eNoErr
                : kIncompatibleVersion;
 }
@@ -218,7 +219,7 @@ XML::CXMLElement* KCScanFilter::WriteToXML(XML::CXMLElement* parent) const {
     WriteCodes(parent, "AffiliationList", "Affiliation", m_Affiliations);
     if (!m_FolderIndicator.empty())
         parent->push_back(new XML::CXMLElement("PluginFolderHint", m_FolderIndicator.c_str()));
-    parent->push_back(new XML::CXMLElement("ScanDepth", m_SearchDepth, nullptr));
+    parent->push_back(new XML::CXMLElement("ScanDepth", m_SearchDepth, std::dec));
     parent->push_back(new XML::CXMLElement("DisplayPluginsLocateDialog", m_DisplayLocateDialog));
     return parent;
 }
