@@ -21,8 +21,9 @@ int cALGORITHM::UpdateDisplay(size_t id) {
     {
         const KCAlgorithmLocker lock(*this, std::adopt_lock);
         UpdateDisplaySelf(id);
+        // Reports write the same text on their own thread.
+        if (!param->GetFlags().Test(eParamFlagNoDisplay)) param->UpdateValueString(m_ActiveSetup);
     }
-    if (!param->GetFlags().Test(eParamFlagNoDisplay)) param->UpdateValueString(m_ActiveSetup);
     const CStandardGUI_X* gui = GetGUIPtr("Primary");
     if (gui && !gui->GetGUIFlag(eGUIFlagNoImages)) param->UpdateControllers();
     return 0;

@@ -1,7 +1,6 @@
 #include "Automation/PluginTextCommands.h"
 
 #include "Algorithm/Algorithm.h"
-#include "Automation/AutomationInfo.h"
 #include "GUI/ControlBase/GUIControl.h"
 #include "GUI/Frame/SizeAndSkinPrefs.h"
 #include "GUI/Frame/StandardGUI.h"
@@ -29,10 +28,9 @@ static int SetState(cALGORITHM& alg, int index, double state) {
 }
 
 static int SetRealWorld(cALGORITHM& alg, int index, double realWorld) {
-    ControllerAutomationInfoVer11 info;
-    info.m_ControlIndex = index;
-    alg.GetControlAutomationInfo(&info);
-    return SetState(alg, index, alg.RealWorldToState(info.m_LeadParam, realWorld));
+    double state = 0;
+    alg.ControlStateFromRealWorldValue(size_t(index), realWorld, state);
+    return SetState(alg, index, state);
 }
 
 int SetControllerValue(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj*) {
