@@ -484,6 +484,15 @@ protected:
     virtual KCLinkGroups* InstantiateSpecificLinkGroupSelf();
     void ReCreateLinkGroupsInstance();
 
+    // What a plug-in says of itself in its constructor
+    std::vector<KCFixedString<31>> m_SkinNames; ///< by the value of the parameter that selects the skin
+    int16_t m_ParamXMLResID = 1000;
+    float m_EqCurveScale = -9; ///< what GetEqCurveData gives for the y of 1000
+    float m_MaxOutInRatio = 1, m_MinOutInRatio = 1;
+    bool m_HasStemSupport = true;
+    bool m_HasPreScan = false;
+    int32_t m_SideChainChannel = 0;
+
 private:
     // The pages reach each other's protected members through the whole.
     friend KCAlgorithmAutomation;
@@ -520,28 +529,21 @@ private:
     KCAlgorithmBroadcaster m_Broadcaster;
     KCShellAlgorithmListener m_ShellListener;
 
-    std::vector<KCFixedString<31>> m_SkinNames;
     double m_NoiseRatio = 1.0;
 
     // The host
     int32_t m_InputStem = 0, m_OutputStem = 0, m_SidechainStem = 0;
     KTExecCallBack m_AutoCallBack = nullptr;
     int64_t m_AutoRefcon = 0;
-    int32_t m_SideChainChannel = 0;
     bool m_ResizeInProgress = false;
     int32_t m_SampleRate = 44100;
     int32_t m_ThroughDelay = 0;
     int32_t m_TailLength = 0;
     bool m_Bypass = false;
-    int16_t m_ParamXMLResID = 1000;
-    float m_MaxOutInRatio = 1, m_MinOutInRatio = 1;
-    bool m_HasStemSupport = true;
-    bool m_HasPreScan = false;
     sKelvoTimeCodeType m_TimeCode;
 
     KCFixedString<63> m_TrackName;
     double m_TrackVolume = 0;
-    float m_EqCurveScale = -9;
     uint64_t m_UndoLevel = 32;
     EUndoTypes m_UndoType = eUndoParams;
 

@@ -14,7 +14,7 @@ void DisplayMSMode(double, double realWorld, KCFixedStringBase& text) {
 }
 
 SuiteChildrenBaseAlg::SuiteChildrenBaseAlg(const KelvoComponentInfo& info, KTResContainerType*& container)
-    : cALGORITHM(info, container), m_SkinNames(Skins::GetDefaultExpandSkinNames()) {}
+    : cALGORITHM(info, container), m_SuiteSkinNames(Skins::GetDefaultExpandSkinNames()) {}
 
 // Automation
 
@@ -62,16 +62,18 @@ void SuiteChildrenBaseAlg::UpdateBypassDisplay() {
 void SuiteChildrenBaseAlg::UpdateSkin() {
     CStandardGUI_X* gui = GetGUIPtr("Primary");
     const size_t skin = size_t(GetSkinID());
-    if (gui && skin < m_SkinNames.size() &&
-        gui->GetSkinsData().GetCurrentSkinName() != KCFixedString<31>(m_SkinNames[skin])) {
-        gui->UpdateSkin(m_SkinNames[skin].c_str());
+    if (gui && skin < m_SuiteSkinNames.size() &&
+        gui->GetSkinsData().GetCurrentSkinName() != KCFixedString<31>(m_SuiteSkinNames[skin])) {
+        gui->UpdateSkin(m_SuiteSkinNames[skin].c_str());
         struct {
             KURect<short> rect;
             KCFixedString<63> skin;
-        } size{gui->GetDrawableRect(), m_SkinNames[skin]};
+        } size{gui->GetDrawableRect(), m_SuiteSkinNames[skin]};
         // The host hears of the link, and may close the window.
-        if (GetSkinID() == 0) SkinChangedToDefault();
-        if (GetSkinID() == 1) SkinChangedToExpanded();
+        if (IsExpandedSkin())
+            SkinChangedToExpanded();
+        else if (GetSkinID() == 0)
+            SkinChangedToDefault();
         CallHost(KPAPI_PROCESS_MEMORY::eHostGUISize, &size, const_cast<char*>("Primary"));
     }
     Broadcaster()->SetupTitleChanged(GetActiveSetup(), GetSetupName());
@@ -132,7 +134,8 @@ void SuiteChildrenBaseAlg::SetTrackNameVariables(const char* text) {
     if (!param) return;
     std::string name = text;
     FormatShortName(uint64_t(GetAbbreviationLengthForTrackName()), name);
-    param->SetValueString(name.c_str());
+    m_ShownTrackName = name.c_str();
+    param->SetValueString(m_ShownTrackName);
     param->UpdateParamDisplay();
 }
 
@@ -145,9 +148,11 @@ void SuiteChildrenBaseAlg::UpdateTrackNameControlsReciveTextEnterFlag() {
 
 ETranslateTextRetType
 SuiteChildrenBaseAlg::TranslateTextToState_Self(size_t param, const KCFixedStringBase& text, double& state) {
-    if (param != GetTrackNameParamID()) return eTextNotTranslated;
+    const sCONTROL_PARAM* track = GetParam(param);
+    if (!track || param != GetTrackNameParamID()) return eTextNotTranslated;
     state = GetRealWorld(param) == 0 ? 1 : 0; // each new name is a change that the host hears of
-    if (GetParam(param)->GetStringValue() == text) return eTextNotTranslated;
+    // A "TextEntry" has made the text the parameter's by now.
+    if (track->GetStringValue() == text && m_ShownTrackName == text) return eTextNotTranslated;
     SetTrackNameVariables(text.c_str());
     constexpr intptr_t kTrackName = 101;
     CallHost(KPAPI_PROCESS_MEMORY::eHostMessage, reinterpret_cast<void*>(kTrackName),

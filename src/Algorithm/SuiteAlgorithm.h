@@ -53,8 +53,9 @@ protected:
     bool IsDuoMode() { return GetChannelMode() == eDuo; }
     bool IsMSMode() { return GetChannelMode() == eMS; }
     bool IsLinked() { return GetParamBool(GetLinkParamID()); }
-    LinkUserModified GetLinkUserModified() {
-        return LinkUserModified(GetParamRealWorldInt(GetLinkUserModifiedParamID()));
+    LinkUserModified GetLinkUserModified() const {
+        auto& self = const_cast<SuiteChildrenBaseAlg&>(*this); // plug-ins name their parameters without const
+        return LinkUserModified(GetParamRealWorldInt(self.GetLinkUserModifiedParamID()));
     }
     /// 0 for a number of no parameter.
     int GetParamRealWorldInt(size_t param) const { return int(GetRealWorld(param)); }
@@ -86,6 +87,7 @@ private:
     double GetRealWorld(size_t param) const { return GetParam(param) ? GetParamRealWorld(param) : 0; }
     KCAutomationControl* FindFirstControl(size_t leadParam);
 
-    const std::vector<KCFixedString<63>> m_SkinNames;
+    const std::vector<KCFixedString<63>> m_SuiteSkinNames;
     bool m_HasHostTrackName = false;
+    KCFixedString<127> m_ShownTrackName;
 };

@@ -1,8 +1,9 @@
 #include "Algorithm/SuiteAlgorithm.h"
 
+#include "GUI/Frame/SkinsData.h"
 #include "support/TestGUI.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -12,14 +13,18 @@ public:
     using SuiteChildrenBaseAlg::GetParamBool;
     using SuiteChildrenBaseAlg::SetParamRealWorldInt;
     using SuiteChildrenBaseAlg::SetUserLink;
-    using SuiteChildrenBaseAlg::SuiteChildrenBaseAlg;
     using SuiteChildrenBaseAlg::TranslateTextToState_Self;
     using SuiteChildrenBaseAlg::UpdateTheLinkControl;
 
+    Suite(const KelvoComponentInfo& info, KTResContainerType*& container)
+        : SuiteChildrenBaseAlg(info, container) {
+        m_SkinNames = {"Default", "Expand"};
+    }
+
     enum { eSkin, eBucketSkin, eLink, eUser, eMode, eTrack, eBypass };
 
-    KCGUIControl* CreateSpecificControls(CStandardGUI_X* gui, const KCFixedStringBase&) override {
-        return new TestControl(gui);
+    KCGUIControl* CreateSpecificControls(CStandardGUI_X* gui, const KCFixedStringBase& type) override {
+        return type == "Box" ? new TestControl(gui) : nullptr;
     }
     void Touch(size_t param) override {
         if (onTouch) onTouch();
@@ -51,11 +56,19 @@ std::string Params() {
     return params + "</Params>";
 }
 
+const char* const kControls = R"(
+    <cCONTROLLER Name="Typing"><Class Type="TextEntry"/><ParameterList><Param Name="Track"/></ParameterList>
+    </cCONTROLLER>
+    <cCONTROLLER Name="Skin"><Class Type="Box"/><Flags><Automatable/></Flags><ParameterList>
+    <Param Name="Skin" LeadParam="true"/></ParameterList></cCONTROLLER>)";
+
 struct SuiteAlgorithm : testing::Test {
     SuiteAlgorithm() {
         files.bundle.Write("GUIXML/1000.xml", "<GUITree version='4'><Control_List>" + Boxes({"Track Name"}) +
-                                                  "</Control_List></GUITree>");
-        files.bundle.Write("Skin/1000.xml", "<Skins><Skin Name='Default'/><Skin Name='Expand'/></Skins>");
+                                                  kControls + "</Control_List></GUITree>");
+        files.bundle.Write(
+            "Skin/1000.xml",
+            "<Skins><Skin Name='Default' FatherName=''/><Skin Name='Expand' FatherName=''/></Skins>");
         suite.SetExecCallBack(FakeHost::Call, files.host.Refcon());
         suite.FinishCreate();
         suite.SetProcessActive(true);
@@ -97,6 +110,12 @@ TEST_F(SuiteAlgorithm, TheHostMayCloseTheWindowWhenASkinChangesTheLink) {
     EXPECT_EQ(numSizes, 1);
 }
 
+TEST_F(SuiteAlgorithm, ACommandNamesTheSkin) {
+    suite.TextCommand("{command: set-skin, control_name: Skin, skin: Expand}", nullptr);
+    suite.DoIdle(3);
+    EXPECT_EQ(suite.GetGUIPtr("Primary")->GetSkinsData().GetCurrentSkinName(), "Expand");
+}
+
 TEST_F(SuiteAlgorithm, ShowsTheTracksName) {
     KCGUIControl* control = suite.GetGUIPtr("Primary")->GetControlPtrByName("Track Name");
     ASSERT_NE(control, nullptr);
@@ -113,6 +132,19 @@ TEST_F(SuiteAlgorithm, ShowsTheTracksName) {
     EXPECT_EQ(state, 1);
     EXPECT_EQ(shown(), "Vox");
     EXPECT_EQ(files.host.Operations(), std::vector<int>{87});
+}
+
+TEST_F(SuiteAlgorithm, TakesATracksNameFromATextEntry) {
+    KCGUIControl* control = suite.GetGUIPtr("Primary")->GetControlPtrByName("Typing");
+    ASSERT_NE(control, nullptr);
+    for (const char* name : {"Vox", "Drums"}) {
+        files.host.Forget();
+        ETranslateTextRetType result = eTextNotTranslated;
+        control->EnterText(KCFixedString<31>(name), result);
+        EXPECT_EQ(result, eTextTranslated);
+        EXPECT_STREQ(suite.GetParam(Suite::eTrack)->GetStringValue().c_str(), name);
+        EXPECT_THAT(files.host.Operations(), testing::Contains(87));
+    }
 }
 
 TEST_F(SuiteAlgorithm, BypassReachesAllWindows) {
