@@ -1,10 +1,14 @@
 #include "GUI/Frame/StandardGUIUndo.h"
 
-#include "Presets/PresetInfo.h"
+#include "Algorithm/PublicAlg.h"
+#include "Presets/PresetData.h"
+#include "Presets/PresetsManager.h"
 #include "Presets/UndoAPI.h"
 #include "support/TestGUI.h"
 
 #include <gtest/gtest.h>
+
+#include <thread>
 
 namespace {
 
@@ -31,6 +35,23 @@ TEST(StandardGUIUndo, RecordsAStepForAllThatWasNamed) {
     EXPECT_EQ(record({}), 0u);
     EXPECT_EQ(record({"Gain", "Freq"}), 1u);
     EXPECT_EQ(record({}), 1u);
+}
+
+TEST(StandardGUIUndo, RecordsALoadedPresetWhileTheHostLoadsAnother) {
+    TestGUI gui("");
+    TestPlugin& plugin = *gui.instance.plugin;
+    gui->CreateUndoManager();
+    Preset::CPresetsManager* const presets = plugin.GetPresetsManager();
+    ASSERT_TRUE(presets);
+    std::thread host([&] {
+        for (int i = 0; i < 300; ++i) {
+            Preset::CPresetInfo project;
+            project.SetPresetData(new Preset::sPresetData);
+            presets->UpdatePluginSetup(CPublicAlg(&plugin), project);
+        }
+    });
+    for (int i = 0; i < 300; ++i) gui->PostLoadMenu(presets);
+    host.join();
 }
 
 } // namespace
