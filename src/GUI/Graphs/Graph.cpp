@@ -98,9 +98,10 @@ void KCGraph::DrawGraphData(KCGraphicStreamBinaryWriter& writer) {
     KURect<short> area = GetDrawArea();
     area -= GetClippingArea().TopLeft();
     for (const KCParamRegistrationData& registration : GetParamRegDataVec()) {
+        if (!registration.GetParam()) continue;
         const size_t param = registration.GetParamID();
-        KCGraphDataBase* graph =
-            registration.GetParam() ? registration.GetAlg()->GetParamGraphData(param) : nullptr;
+        const KCAlgorithmLocker lock(*registration.GetAlg()); // a copied setup replaces its graphs
+        KCGraphDataBase* graph = registration.GetAlg()->GetParamGraphData(param);
         if (!graph || graph->IsHidden(true)) continue;
         writer.MetaData((KCFixedString<63>("ParamID: ") << param).c_str());
         const kvGS::KCStGSFrameStructWriter frame(writer, FrameAt(area, {}, graph));

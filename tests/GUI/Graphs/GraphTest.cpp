@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 const std::string kArea = GraphCase::Rect("DrawArea", {20, 50, 120, 250}),
@@ -49,6 +51,24 @@ TEST(Graph, DrawsItsCurvesAndThenItsDependents) {
     EXPECT_EQ(frames[1], (KURect<short>{-10, -10, 90, 190})) << "the curve";
     EXPECT_EQ(frames[2], (KURect<short>{-10, -10, 90, 190})) << "the marker may go anywhere";
     EXPECT_EQ(frames[4], (KURect<short>{10, 10, 20, 20})) << "the box";
+}
+
+TEST(Graph, IsDrawnWhileAnotherThreadCopiesTheSetup) {
+    GraphCase test(GraphCase::Controls(Graph("", GraphCase::Params({{"X", "None"}}))));
+    KCDrawGraph_LineStrip curve(test.instance.container);
+    curve.ResizeGraph(1000);
+    test.plugin.GetParam(GraphCase::kX)->SetGraphDataObject(curve);
+    std::thread remote([&] {
+        for (int i = 0; i < 300; ++i) {
+            test.plugin.ToggleActiveSetup(eSetupActive);
+            test.plugin.CopySetup();
+        }
+    });
+    for (int i = 0; i < 300; ++i) {
+        kvGS::KCGraphicStreamBinaryWriter writer;
+        test.Get<KCGraph>("Graph").GetDrawInstructions(writer);
+    }
+    remote.join();
 }
 
 TEST(Graph, MarkersStandOnTheirCurve) {
