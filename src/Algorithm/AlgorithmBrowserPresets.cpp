@@ -137,6 +137,7 @@ void KCAlgorithmBrowser::UpdateUndoRedoEventsFromPresetBrowser() {
 void KCAlgorithmBrowser::HandleSelectedPresetFromBrowser(json& response) {
     const CPresetsManager* presets = m_Alg.GetPresetsManager();
     if (!presets) return;
+    const KCAlgorithmLocker lock(m_Alg);
     const CPresetInfo& preset = presets->GetCurrentPreset();
     const std::string name = preset.GetPresetName().c_str();
     response["results"] = {{{"presetPath", preset.GetNativePathString().c_str()},
