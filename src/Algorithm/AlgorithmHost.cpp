@@ -47,6 +47,7 @@ void cALGORITHM::SetSampleRate(int rate) {
 }
 
 KTBuffers* cALGORITHM::SetBypass(bool bypass) {
+    const KCAlgorithmLocker lock(*this); // not amid the coefficients that another thread sends
     if (bypass == m_Bypass) return nullptr;
     m_Bypass = bypass;
     if (m_ProcessActive) {
