@@ -143,6 +143,20 @@ TEST_F(GUIEvents, TypedValuesGoFromControlToControl) {
     EXPECT_EQ(gui->undoEvents, "C ");
 }
 
+TEST_F(GUIEvents, ATextBoxBeginsWithTheValueOfThisMoment) {
+    instance.plugin->GetParam(0)->SetDisplayFunc([](double, double realWorld, KCFixedStringBase& text) {
+        text.append_double_with_precision(realWorld, 0);
+    });
+    instance.plugin->DoIdle(0); // the next one comes too late
+    KTBuffers* chain = instance.plugin->UpdateParamState(0, 300, false);
+    gui->ExecuteAndDisposeBuffer(chain);
+    instance.plugin->SetParamToUpdateFlag(0, kRefreshDisplay);
+    scripted_user user;
+    user.press(platform::keys::enter);
+    DoubleClick(110, 110);
+    EXPECT_EQ(State(), 300);
+}
+
 TEST_F(GUIEvents, ARefusedTextComesBack) {
     scripted_user user;
     user.press(platform::keys::backspace).press(platform::keys::enter);
