@@ -202,6 +202,14 @@ Picture DrawMeter(bool isLit) {
     return picture;
 }
 
+/// Stands above the texts of the about box, which shows each pixel as it is.
+Picture DrawAbout(FT_Face font) {
+    Picture picture(150, 45);
+    picture.Fill(Box(0, 0, 150, 45, 0), kPanel, kNight);
+    picture.Write(font, "Three-Band EQ", 12, 27, 15, kAmber);
+    return picture;
+}
+
 /// Idle and selected.
 void SaveMarkers(const std::string& folder, int number, FT_Face font, const char* letter) {
     for (const Colour& ring : {Colour{0, 0, 0, 0.4}, kWhite}) {
@@ -219,10 +227,11 @@ int main(int argc, char** argv) {
     FT_Library library = nullptr;
     FT_Face font = nullptr;
     if (argc != 3 || FT_Init_FreeType(&library) != 0 || FT_New_Face(library, argv[2], 0, &font) != 0) {
-        std::fprintf(stderr, "usage: %s FOLDER FONT.ttf\n", argv[0]);
+        std::fprintf(stderr, "usage: %s RESOURCES FONT.ttf\n", argv[0]);
         return 2;
     }
-    const std::string folder = argv[1];
+    const std::string resources = argv[1], folder = resources + "/PNG_2";
+    DrawAbout(font).Save(resources + "/PNG_", 110);
     Picture background = DrawBackground(font);
     background.Save(folder, 100);
     background.Fill(Box(0, 0, 760, 396, 0), {0, 0, 0, 0.5}); // the skin "Night"
