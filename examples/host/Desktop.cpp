@@ -1,13 +1,11 @@
+#include "Browser.h"
 #include "CairoEngine.h"
 #include "PluginWindow.h"
 #include "Shows.h"
 #include "TextField.h"
 
 #include <GUI/Frame/StandardGUI.h>
-#include <GUI/Toolbar/ToolbarButton.h>
 #include <Platform/user.h>
-#include <PluginView/Web/HtmlManager.h>
-#include <PluginView/Web/WebViewHost.h>
 
 #include "XWindow.h"
 
@@ -114,7 +112,6 @@ public:
     int Run();
 
 private:
-    void OpenBrowser();
     void Live();
     void Draw();
 
@@ -141,7 +138,7 @@ int Session::Run() {
     m_Plugged->onUpdate = [this] { Draw(); };
     m_Window.onFrame = [this] { Live(); };
     m_Window.onClose = [this] { m_Plugged.reset(); };
-    OpenBrowser();
+    OpenBrowser(m_Plugin, *m_Plugged->GetGUI());
     std::puts("\nIts window is open");
     std::fflush(stdout);
     while (m_Window.IsOpen()) {
@@ -151,19 +148,6 @@ int Session::Run() {
     }
     m_Plugged.reset();
     return 0;
-}
-
-/// Where the preset browser's page is installed and there is a local server, the plug-in opens it in place of
-/// its preset menu. Here it stands in the corner of the screen.
-void Session::OpenBrowser() {
-    CStandardGUI_X& gui = *m_Plugged->GetGUI();
-    KCHtmlManager* const pages = gui.GetHTMLManagerPtr();
-    const X_CToolbarButton* const button = gui.GetToolBarControl(KCFixedString<31>("Preset"));
-    if (!pages || !button || !pages->IsHTMLResourceValid(ePresetBrowserHtml) ||
-        !PluginViewManager::webview_valid())
-        return;
-    const KURect<short>& place = button->GetDrawableRect(); // the page comes beside it, less the offset
-    pages->ShowHTML(ePresetBrowserHtml, {}, {place.right, place.top});
 }
 
 /// What a host does all the time.

@@ -14,7 +14,8 @@ struct Place {
     int x, y;
     std::string Text() const { return std::to_string(x) + " " + std::to_string(y); }
 };
-constexpr Place kLowGain{50, 328}, kMidGain{262, 328}, kPresets{300, 26}, kCloseButton{745, -10};
+constexpr Place kLowGain{50, 328}, kMidGain{262, 328}, kPresets{300, 26}, kPreviousPreset{193, 26},
+    kCloseButton{745, -10};
 
 /// The local server knows one factory preset, and wants the preset browser in place of the menu.
 std::vector<std::string> Answer(const std::string& text) {
@@ -182,6 +183,9 @@ TEST_F(HostWindow, ShowsThePresetBrowser) {
     // Its only preset; until the page has its list, a click meets nothing.
     const std::string click = "xdotool search --name '^Preset Browser$' mousemove --window %1 60 70 click 1";
     EXPECT_EQ(std::system(("for i in 1 2 3 4 5 6; do " + click + "; sleep 0.5; done").c_str()), 0);
+    EXPECT_EQ(Value("Mid Gain"), 6);
+    EXPECT_GT(TurnUp(), 6);
+    Mouse(kPreviousPreset, "click 1"); // the page steps, round to the same one
     EXPECT_EQ(Value("Mid Gain"), 6);
 }
 #endif
