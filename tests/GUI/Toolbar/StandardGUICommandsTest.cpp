@@ -141,6 +141,17 @@ TEST_F(StandardGUICommands, ThePresetMenuLeavesChangesMarked) {
     EXPECT_FALSE(gui->IsPresetModified(eSetupActive));
 }
 
+TEST_F(StandardGUICommands, ChangesAreMarkedAgainWhenALoadIsUndone) {
+    gui->CreateUndoManager();
+    Turn(100);
+    gui->PostLoadMenu(CPresetInfo());
+    EXPECT_FALSE(gui->IsPresetModified(eSetupActive));
+    gui->System_ExecuteUndo(1);
+    EXPECT_TRUE(gui->IsPresetModified(eSetupActive));
+    gui->System_ExecuteRedo(1);
+    EXPECT_FALSE(gui->IsPresetModified(eSetupActive));
+}
+
 /// The local server knows whether the user wants the preset browser.
 TEST_F(StandardGUICommands, ThePresetButtonAsksForTheBrowser) {
     const char* answer = R"("NO")";
