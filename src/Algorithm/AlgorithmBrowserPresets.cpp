@@ -57,6 +57,20 @@ struct KSMenuItems : std::vector<KCPopupMenuItemData*> {
     }
 };
 
+/// No preset has this state, so undo keeps the parameters themselves.
+void ResetParams(cALGORITHM& alg) {
+    {
+        const KCAlgorithmLocker lock(alg);
+        for (sCONTROL_PARAM& param : *alg.GetParamVector())
+            param.ResetRealWorldAndUpdate(alg.GetActiveSetup());
+    }
+    alg.UpdateDSPCoefs(true);
+    if (CStandardGUI_X* gui = alg.GetGUIPtr("Primary")) {
+        gui->System_ExecuteReset();
+        gui->PresetModifiedReset(eSetupActive);
+    }
+}
+
 } // namespace
 
 // ---- Loading ----
@@ -116,9 +130,8 @@ int KCAlgorithmBrowser::HandleLoadFactoryOrUserDefaultPreset() {
         if (std::ranges::any_of(defaults, [&](std::string_view begin) { return lower.starts_with(begin); })) {
             if (const int error = m_Alg.LoadFactoryPresetByIndex(0)) return error;
         } else {
-            const KCAlgorithmLocker lock(m_Alg);
-            for (sCONTROL_PARAM& param : *m_Alg.GetParamVector())
-                param.ResetRealWorldAndUpdate(m_Alg.GetActiveSetup());
+            ResetParams(m_Alg);
+            return eNoErr;
         }
     }
     UpdateUndoRedoEventsFromPresetBrowser();

@@ -3,7 +3,9 @@
 #include "Platform/web_view.h"
 #include "PluginView/Web/HtmlManager.h"
 #include "Presets/PresetsManager.h"
+#include "Presets/UndoAPI.h"
 #include "Scanner/PontelClient.h"
+#include "support/ControlCase.h"
 #include "support/LocalServer.h"
 #include "support/ScriptedUser.h"
 #include "support/TestGUI.h"
@@ -45,6 +47,25 @@ TEST(AlgorithmBrowser, AnswersWhatItIsAsked) {
         {R"({"action":"createPreferencesMenu"})", ""},
     };
     for (const auto& [message, answer] : cases) EXPECT_EQ(Ask(*instance.plugin, message), answer) << message;
+}
+
+TEST(AlgorithmBrowser, UndoFindsTheDefaultsAgain) {
+    TestGUI<> gui{"", "<Params>" + kGain + "</Params>"};
+    cALGORITHM& plugin = *gui.instance.plugin;
+    gui->CreateUndoManager();
+    const auto turn = [&](double state) {
+        KTBuffers* chain = plugin.UpdateParamState(0, state, false);
+        gui->ExecuteAndDisposeBuffer(chain);
+        Undo::API::AddUndoEvent(gui->GetUndoManagerRef(), "Gain");
+        gui->RecordUndo(Undo::eSkipIfEqual, Undo::eUndoEdit);
+    };
+    turn(700);
+    Ask(plugin, R"({"action":"loadDefaultPreset"})");
+    turn(300);
+    for (const double state : {0, 700}) {
+        gui->System_ExecuteUndo(1);
+        EXPECT_EQ(plugin.GetParamState(0), state);
+    }
 }
 
 /// The main GUI of an instance, with the preset browser open.
