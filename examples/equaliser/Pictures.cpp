@@ -182,6 +182,14 @@ Picture DrawKnob(double from, double degree) {
     return picture;
 }
 
+/// Around the knobs that keys move, and that go along when one of them is dragged.
+Picture DrawSelection() {
+    Picture picture(64, 74);
+    const auto frame = Box(2, 1, 60, 72, 6);
+    picture.Fill([&](double x, double y) { return std::abs(frame(x, y)) - 0.5; }, Mix(kPanel, kSilver, 0.6));
+    return picture;
+}
+
 /// Idle, selected and disabled.
 void SaveButtons(const std::string& folder, int number, int width, const Colour& idle = {0.19, 0.225, 0.28}) {
     for (const Colour& colour : {idle, Colour{0.42, 0.32, 0.16}, kPanel}) {
@@ -243,6 +251,7 @@ int main(int argc, char** argv) {
     SaveButtons(folder, 130, 52);
     SaveButtons(folder, 140, 150);
     SaveButtons(folder, 190, 52, kSilver);
+    DrawSelection().Save(folder, 195);
     DrawMeter(false).Save(folder, 150);
     DrawMeter(true).Save(folder, 151);
     for (int frame = 0; frame <= 60; ++frame) {
