@@ -108,14 +108,15 @@ int KCScanViewSpec::ReadScanViewSpecFromResource(KTResContainerType* container, 
         return error;
     std::istringstream stream(std::move(text));
     ReadScanViewSpecFromIstream(stream);
-    m_IsReadFromResource = !m_HasFailed;
+    m_IsReadFromResource |= !m_HasFailed;
     return eNoErr;
 }
 
-/// A sibling "__LAB__" for each folder.
+/// A sibling "__LAB__" for each folder, once however often the view is read.
 void KCScanViewSpec::AddLabFolders() {
     if (!KCFeatureFlagsScanner().IsFeatureFlagEnabled("ScanLabFolder", false)) return;
     for (const FolderText& folder : std::set(m_Folders)) {
+        if (folder.empty() || folder.view().ends_with("/__LAB__")) continue;
         FM::KCStPath lab(folder.c_str(), true);
         if (lab.IsValid()) {
             lab.Append("..");
