@@ -85,6 +85,7 @@ int KCPluginScannerWithScanView::ScanForComponentsWithPontelScanner(KCPluginDisk
         return error;
 
     KCPluginDiskScannerResults found;
+    m_FolderScanner.SetIgnoreOtherFolders(!m_Folders.empty());
     if (m_Folders.empty()) {
         m_FolderScanner.SetPluginFolderPath({});
         if (const int error = m_FolderScanner.GetScanFromPontel(found)) return error;
@@ -95,7 +96,6 @@ int KCPluginScannerWithScanView::ScanForComponentsWithPontelScanner(KCPluginDisk
         scan.request()["args"] = {folder.GetNativePathString().c_str()};
         scan.request()["depth"] = {GetPluginScanFilter().GetFolderSearchDepth()};
         if (const int error = scan.send_and_recv(client)) return error;
-        m_FolderScanner.SetIgnoreOtherFolders(true);
         m_FolderScanner.SetPluginFolderPath(folder);
         if (const int error = m_FolderScanner.GetScanFromPontel(found)) return error;
     }
@@ -145,7 +145,7 @@ int KCPluginScannerWithScanView::FindAndReadScanViewFromFile() {
             GetPathToMajorVersionScanViewFile(path, GetPluginScanFilter().GetPluginFolderIndicator()))
         return error;
     const bool exists = path.IsExist();
-    if (ReadScanViewFile("Major version ScanView", path)) return eNoErr;
+    if (ReadScanViewFile("Major version ScanView", "Major version ScanView", path)) return eNoErr;
     return exists ? UseRecordedFolder() : CreateMajorVersionScanViewFile(path);
 }
 
@@ -168,7 +168,8 @@ int KCPluginScannerWithScanView::CreateMajorVersionScanViewFile(const FM::KCStPa
 
 int KCPluginScannerWithScanView::FindAndReadScanViewFromFileForDev() {
     FM::KCStPath path;
-    if (GetPathToSpecificScanViewFile(path) == eNoErr && ReadScanViewFile("Shell specific", path))
+    if (GetPathToSpecificScanViewFile(path) == eNoErr &&
+        ReadScanViewFile("Shell specific ScanView", "Shell specific", path))
         return eNoErr;
 
     const KCResKey key("ScanFilter", GetPluginScanFilter().GetPrivateScanViewResID());
@@ -181,17 +182,18 @@ int KCPluginScannerWithScanView::FindAndReadScanViewFromFileForDev() {
     if (const int branchError =
             GetPathToBranchScanViewFile(GetPluginScanFilter().GetPluginFolderIndicator(), path))
         return branchError;
-    return ReadScanViewFile("Branch ScanView", path) ? eNoErr : eFMFileNotFound;
+    return ReadScanViewFile("Branch ScanView", "Branch ScanView", path) ? eNoErr : eFMFileNotFound;
 }
 
-bool KCPluginScannerWithScanView::ReadScanViewFile(const char* source, const FM::KCStPath& path) {
+bool KCPluginScannerWithScanView::ReadScanViewFile(const char* found, const char* missing,
+                                                   const FM::KCStPath& path) {
     if (!path.IsExist()) {
-        TraceScan(2, "  ", source, " file was not found ", path);
+        TraceScan(2, "  ", missing, " file was not found ", path);
         return false;
     }
     m_ScanView.ReadScanViewSpecFromFile(path);
     const bool isRead = !m_ScanView.HasFailed();
-    TraceScan(2, "  ", source, " file was found and", isRead ? " " : " not ", "read ", path);
+    TraceScan(2, "  ", found, " file was found and", isRead ? " " : " not ", "read ", path);
     return isRead;
 }
 

@@ -65,7 +65,8 @@ protected:
     KTResContainerType* m_Host;
 
 private:
-    bool ReadScanViewFile(const char* source, const FM::KCStPath& path);
+    /// Traces call the file `found` or `missing`.
+    bool ReadScanViewFile(const char* found, const char* missing, const FM::KCStPath& path);
     int UseRecordedFolder();
     int CreateMajorVersionScanViewFile(const FM::KCStPath& path);
 
