@@ -16,6 +16,7 @@
 #include <gmock/gmock.h>
 #include <nlohmann/json.hpp>
 #include <optional>
+#include <sstream>
 
 using namespace KSC;
 using nlohmann::json;
@@ -174,6 +175,78 @@ TEST_F(PluginScanner, AnAffiliationMayHaveAResourceOfItsOwn) {
     EXPECT_THAT(Names(results), ElementsAre("EQ Mono ABCD", "EQ Stereo ABCD"));
 }
 
+TEST_F(PluginScanner, FiltersKeepWhatTheyWrite) {
+    KCScanFilter filter, again;
+    EXPECT_EQ(filter.ReadFromResource(host, 1000), 0);
+    filter.SetFolderSearchDepth(3);
+    filter.AddSubcomponent("EQ_S");
+    std::string texts[2];
+    for (std::string& text : texts) {
+        XML::CXMLElement description("ScanFilter");
+        filter.WriteToXML(&description);
+        XML::CXMLTreeBuilder(description).WriteToString(text);
+        again.ReadFromXML(&description);
+        std::swap(filter, again);
+    }
+    EXPECT_THAT(texts[0], HasSubstr("<SubComp>EQ_S</SubComp>"));
+    EXPECT_THAT(texts[0], HasSubstr("<ScanDepth>3</ScanDepth>"));
+    EXPECT_EQ(texts[0], texts[1]);
+}
+
+TEST_F(PluginScanner, ScanViewsSayWhichPluginsRemain) {
+    const struct {
+        const char* view;
+        const char* reason;
+    } cases[] = {
+        {"folders: [x]\n---\ninclude_only: [none, plugins/eq]", ""},
+        {"include_only: [none]", "[ScanView include filter]"},
+        {"include_only: ['']", "[ScanView include filter]"},
+        {"exclude: ['']\n---\nexclude: ['PLUGINS\\EQ']", "[ScanView exclude filter]"},
+        {"exclude_guid: ['']", ""},
+        {"exclude_guid: [YWJjZGVmZ2hpamtsbW5vcA==]", "[ScanView exclude_guid filter]"},
+        {"exclude_guid: [YWJJZGVmZ2hpamtsbW5vcA==]", ""},
+    };
+    for (const auto& [text, reason] : cases) {
+        SCOPED_TRACE(text);
+        KCScannedFile file(root.Path("PlugIns/EQ.bundle"));
+        file.m_Info.VST_class_ID = KC16BytesID("abcdefghijklmnop");
+        file.m_Components.Add(file.m_Info);
+        KCPluginDiskScannerResults results;
+        results.Add(std::move(file));
+        KCScanViewSpec read, view;
+        std::istringstream stream(text);
+        read.ReadScanViewSpecFromIstream(stream);
+        read.SetFilePath(root.Path("views/view.txt"));
+        EXPECT_EQ(read.WriteScanViewSpecToFile(), 0);
+        view.ReadScanViewSpecFromFile(read.GetFilePath());
+        EXPECT_EQ(view.GetFolders(), read.GetFolders());
+        view.FilterScanResults(results);
+        KCFixedString<63> found;
+        ScanRejectReasonsToText(results.GetFiles()[0].m_RejectReasons, found);
+        EXPECT_STREQ(found.c_str(), reason);
+        EXPECT_EQ(results.GetNumComponents(), *reason ? 0u : 1u);
+    }
+}
+
+TEST_F(PluginScanner, LaboratoryFoldersLieBesideTheOthers) {
+    root.Write(Preference("FeatureFlags.yaml"), "FeatureFlags: {ScanLabFolder: on}");
+    root.Write("view.txt", "folders: [/a/P/, Q]");
+    KCScanViewSpec view;
+    for (int i = 0; i < 2; ++i) view.ReadScanViewSpecFromFile(root.Path("view.txt"));
+    EXPECT_THAT(view.GetFolders(), ElementsAre("/a/P/", "/a/__LAB__", "Q", "Q/../__LAB__"));
+}
+
+TEST_F(PluginScanner, ReportsNameWhatWasFoundAndWhatWasnt) {
+    root.Write("P/Other.bundle/Contents/Resources/extensions.txt", "");
+    KCPluginDiskScannerResults results;
+    KCPluginScannerWithScanView(host, folderScanner, 1000).ScanForComponents(results);
+    results.ReportScanResultsToLogs();
+    const std::string report = root.Read("desktop/Logs/ScannerTests/LastScanResults.xml");
+    EXPECT_THAT(report, HasSubstr("<shortName>EQ Mono</shortName>"));
+    EXPECT_THAT(report, HasSubstr("<Path>" + root / "P/Other.bundle" + "</Path>"));
+    EXPECT_THAT(report, HasSubstr("<Why>[Not a plugin]</Why>"));
+}
+
 TEST_F(PluginScanner, FeaturesThatAreOffHideComponents) {
     root.Write("P/EQ.bundle/Contents/Resources/ProcessXML/1001.xml", R"(<P>
       <SubComponent BlockAffiliation="ABCD"><SubComponentType>BLCK</SubComponentType>
@@ -294,6 +367,15 @@ TEST_F(PluginScanner, TheLocalServerKnowsTheFiles) {
                 ElementsAre("scanner.scan.scanView_files", "scanner.scan.folder", "scanner.plugin.list",
                             "scanner.scan.scanView_files", "scanner.scan.folder", "scanner.plugin.list"));
     EXPECT_THAT(server.Requests()[1], HasSubstr(R"("args":[")" + root / "P" + R"("],"depth":[0])"));
+
+    // Without a folder of its own, the host gets those of all others.
+    failing.reset();
+    server.Root().Write(Preference("Host.bundle_ScanView.txt"), "");
+    KCPluginDiskScannerResults results;
+    EXPECT_EQ(KCPluginScannerWithScanView(host, folderScanner, 1000).ScanForComponents(results), 0);
+    EXPECT_EQ(results.GetNumComponents(), 2u);
+    EXPECT_THAT(server.Requests().back(), HasSubstr(R"("folder":[""])"));
+    EXPECT_THAT(server.Requests().back(), Not(HasSubstr("ignore-other-folders")));
 }
 
 } // namespace
