@@ -10,6 +10,7 @@ class Gain : public cALGORITHM {
         ConvertFracToCoefs(dbToGain(GetParamRealWorld(0)), 0);
         return PrepareCoefBuffer(0, 1, GetPointerToCoef(GetActiveSetup(), 0), true);
     }
+    void SetBypassCoefsSelf() override { ConvertFracToCoefsWithBypass(1, 0); } // the sound passes as it is
     KTBuffers* UpdateParamSelf(size_t) override { return UpdateAlgSelf(); }
     KTBuffers* InitAlgSelf(bool) override { return UpdateAlgSelf(); }
     int UpdateDisplaySelf(size_t param) override {

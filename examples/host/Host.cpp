@@ -4,6 +4,7 @@
 
 #include <Algorithm/PublicAlg.h>
 #include <Core/Bundle.h>
+#include <Core/System.h>
 #include <Redis/PluginRedisReporter.h>
 #include <Resources/ResourceManager.h>
 #include <Scanner/SubCompTypeScanner.h>
@@ -70,13 +71,16 @@ int main(int argc, char** argv) {
     const FM::KCStPath path = PathOf(argv[1]), folder = PathOf(argv[2]);
     std::filesystem::create_directories(argv[2]);
 
-    int error = ShowComponents(FM::KCStPath(path, "../EqualiserHost.bundle"));
+    FM::KCStPath host;
+    Utils::GetPathToCurrentApplication(host);
+    int error = ShowComponents(FM::KCStPath(host, "../../EqualiserHost.bundle"));
     Utils::KCBundle bundle;
     bundle.SetUseCaching(false);
     KTResContainerType* container = nullptr;
     if (!error) error = bundle.Load(path);
     // With the module, in which the plug-in's dialogs are.
-    if (!error) error = RM::AttachResContainer(bundle.GetNativeDLLRef(), container, 0);
+    const unsigned where = FM::IsBundlePath(path) ? 0 : 2; // a module alone has its resources in itself
+    if (!error) error = RM::AttachResContainer(bundle.GetNativeDLLRef(), container, where);
     const auto create =
         reinterpret_cast<KTCreate>(error ? nullptr : bundle.GetFunctionPointerForName("CreateAlgorithm"));
     if (!create) {

@@ -36,6 +36,7 @@ int SaveAndLoad(cALGORITHM& plugin, const FM::KCStPath& file) {
 int TryFactoryPresets(cALGORITHM& plugin) {
     const CPublicAlg alg(&plugin);
     Preset::CPresetsManager& presets = *plugin.GetPresetsManager();
+    if (presets.GetNumFactoryPresets() == 0) return 0;
     std::puts("\nFactory presets");
     int error = presets.LoadFactoryPresetToPluginByIndex(alg, 0);
     for (size_t i = 0; i < presets.GetNumFactoryPresets() && !error; ++i) {

@@ -6,7 +6,8 @@
 
 #include "support/FakeHost.h"
 
-/// The smallest plug-in, as its host sees it: 6 dB more, and the process code multiplies by 2.
+/// The smallest plug-in, as its host sees it: 6 dB more, and the process code multiplies by 2; bypassed,
+/// by 1.
 static bool IsGainLiving(const char* file) {
     Utils::KCBundle bundle;
     bundle.SetUseCaching(false);
@@ -34,10 +35,14 @@ static bool IsGainLiving(const char* file) {
     const bool isLoud =
         coefficient > 1.99f && coefficient < 2 && plugin->GetParam(0)->GetStringValue() == "6.0 dB";
     if (!isLoud) std::printf("%g %s\n", coefficient, plugin->GetParam(0)->GetStringValue().c_str());
+    plugin->SetBypass(true);
+    plugin->UpdateDSPCoefs(true);
+    const bool isAudible = host.Word<float>(ProcessMemory::eCoefficients, 0) > 0.99f;
+    if (!isAudible) std::puts("silent when it is bypassed");
     plugin->Dispose();
     plugin.reset();
     RM::DetachResContainer(container);
-    return isLoud;
+    return isLoud && isAudible;
 }
 
 int main(int, char** arguments) {
