@@ -1,4 +1,4 @@
-#include "Redis/PluginRedisReporter.h"
+#include "Automation/PluginRedisReporter.h"
 #include "Versus.h"
 #include "support/RedisServer.h"
 #include "support/TestPlugin.h"

@@ -1,8 +1,8 @@
 #include "Browser.h"
 
 #include <Algorithm/Algorithm.h>
+#include <GUI/Frame/HtmlManager.h>
 #include <GUI/Toolbar/ToolbarButton.h>
-#include <PluginView/Web/HtmlManager.h>
 #include <PluginView/Web/WebViewHost.h>
 #include <Presets/PresetsManager.h>
 #include <Scanner/PontelClient.h>

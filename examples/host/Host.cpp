@@ -3,9 +3,9 @@
 #include "Shows.h"
 
 #include <Algorithm/PublicAlg.h>
+#include <Automation/PluginRedisReporter.h>
 #include <Core/Bundle.h>
 #include <Core/System.h>
-#include <Redis/PluginRedisReporter.h>
 #include <Resources/ResourceManager.h>
 #include <Scanner/SubCompTypeScanner.h>
 

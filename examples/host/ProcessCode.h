@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Algorithm/ProcessMemory.h>
+#include <Components/ProcessMemory.h>
 #include <Core/FourCC.h>
 
 #include <functional>

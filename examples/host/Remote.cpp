@@ -1,6 +1,6 @@
 #include "Shows.h"
 
-#include <Redis/PluginRedisReporter.h>
+#include <Automation/PluginRedisReporter.h>
 
 #include <condition_variable>
 #include <cstdio>

@@ -3,11 +3,11 @@
 #include "Algorithm/PublicAlg.h"
 #include "Core/System.h"
 #include "Files/File.h"
+#include "GUI/Frame/HtmlManager.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "PluginView/Cursor.h"
 #include "PluginView/Menus/PopupMenu.h"
 #include "PluginView/Menus/PopupMenuData.h"
-#include "PluginView/Web/HtmlManager.h"
 #include "Presets/PresetAPI.h"
 #include "Presets/PresetsManager.h"
 

@@ -3,7 +3,7 @@
 // Everything that a plug-in may override in its algorithm class and that the library itself leaves alone:
 // each hook answers neutrally until a plug-in says more. Five are pure; with them an instance runs.
 
-#include "Algorithm/ProcessMemory.h"
+#include "Components/ProcessMemory.h"
 #include "Core/Errors.h"
 #include "Core/FixedString.h"
 #include "Core/Geometry.h"

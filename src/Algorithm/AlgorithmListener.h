@@ -2,7 +2,7 @@
 
 // How an instance tells others that a preset, a setup or the side chain changed.
 
-#include "Algorithm/ProcessMemory.h"
+#include "Components/ProcessMemory.h"
 #include "Export.h"
 #include "Params/PluginSetup.h"
 

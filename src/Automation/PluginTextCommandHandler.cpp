@@ -1,9 +1,9 @@
 #include "Automation/PluginTextCommandHandler.h"
 
 #include "Algorithm/Algorithm.h"
+#include "Automation/PluginRedisReporter.h"
 #include "Automation/PluginTextCommands.h"
 #include "GUI/Frame/StandardGUI.h"
-#include "Redis/PluginRedisReporter.h"
 
 namespace kvKelvoV13_1_0_186 {
 

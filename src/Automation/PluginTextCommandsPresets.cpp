@@ -1,10 +1,10 @@
 #include "Automation/PluginTextCommands.h"
 
 #include "Algorithm/Algorithm.h"
+#include "Automation/PluginRedisReporter.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "Presets/PresetsManager.h"
 #include "Presets/UndoAPI.h"
-#include "Redis/PluginRedisReporter.h"
 
 #include <yaml-cpp/yaml.h>
 

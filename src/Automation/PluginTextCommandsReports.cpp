@@ -1,8 +1,8 @@
 #include "Automation/PluginTextCommands.h"
 
 #include "Algorithm/Algorithm.h"
+#include "Automation/PluginRedisReporter.h"
 #include "GraphicStream/Writer.h"
-#include "Redis/PluginRedisReporter.h"
 
 #include <yaml-cpp/yaml.h>
 

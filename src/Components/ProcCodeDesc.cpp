@@ -1,6 +1,6 @@
 #include "Components/ProcCodeDesc.h"
 
-#include "Algorithm/ProcessCodeManager.h"
+#include "Components/ProcessCodeManager.h"
 #include "Core/Logger.h"
 #include "XML/Values.h"
 

@@ -1,7 +1,7 @@
 #include "Scanner/KelvoPluginFolderScanner.h"
 
-#include "Algorithm/ProcessCodeManager.h"
 #include "Components/ComponentFilter.h"
+#include "Components/ProcessCodeManager.h"
 #include "Files/FolderIterator.h"
 #include "Resources/ResHandles.h"
 #include "Resources/XMLResources.h"

@@ -1,6 +1,6 @@
 #include "Scanner/PluginScannerWithScanView.h"
 
-#include "Algorithm/ProcessCodeManager.h"
+#include "Components/ProcessCodeManager.h"
 #include "Files/Dialogs.h"
 #include "Resources/ResHandles.h"
 #include "Resources/XMLResources.h"

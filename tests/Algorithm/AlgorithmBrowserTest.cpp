@@ -1,7 +1,7 @@
 #include "Algorithm/AlgorithmBrowser.h"
 
+#include "GUI/Frame/HtmlManager.h"
 #include "Platform/web_view.h"
-#include "PluginView/Web/HtmlManager.h"
 #include "Presets/PresetsManager.h"
 #include "Presets/UndoAPI.h"
 #include "Scanner/PontelClient.h"

@@ -1,7 +1,7 @@
+#include "Automation/PluginRedisReporter.h"
 #include "Core/MemObj.h"
 #include "Drawing/GraphData.h"
 #include "GUI/Editor/EditModes.h"
-#include "Redis/PluginRedisReporter.h"
 #include "Redis/RedisClient.h"
 #include "support/RedisServer.h"
 #include "support/TestGUI.h"

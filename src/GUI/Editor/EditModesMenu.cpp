@@ -1,4 +1,5 @@
 #include "Algorithm/Algorithm.h"
+#include "Automation/PluginRedisReporter.h"
 #include "Core/Logger.h"
 #include "Core/MemObj.h"
 #include "Files/File.h"
@@ -15,7 +16,6 @@
 #include "PluginView/Clipboard.h"
 #include "PluginView/EventData.h"
 #include "PluginView/Menus/Menu.h"
-#include "Redis/PluginRedisReporter.h"
 #include "XML/TreeBuilder.h"
 
 #include <algorithm>

@@ -4,8 +4,8 @@
 
 #include "Components/ComponentInfo.h"
 #include "GUI/Editor/EditModes.h"
+#include "GUI/Frame/HtmlManager.h"
 #include "GUI/Frame/StandardGUI.h"
-#include "PluginView/Web/HtmlManager.h"
 
 #include <atomic>
 

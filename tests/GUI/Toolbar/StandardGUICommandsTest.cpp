@@ -1,6 +1,6 @@
 #include "GUI/Toolbar/StandardGUICommands.h"
 
-#include "PluginView/Web/HtmlManager.h"
+#include "GUI/Frame/HtmlManager.h"
 #include "Presets/PresetsManager.h"
 #include "Presets/UndoAPI.h"
 #include "support/ControlCase.h"

@@ -1,4 +1,4 @@
-#include "Algorithm/ProcessCodeManager.h"
+#include "Components/ProcessCodeManager.h"
 
 #include "Core/Convert.h"
 #include "Core/Logger.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Algorithm/ProcessMemory.h"
 #include "Components/ComponentInfo.h"
 #include "Components/ProcCodeDesc.h"
+#include "Components/ProcessMemory.h"
 #include "Resources/ResUser.h"
 
 #include <map>

@@ -1,4 +1,4 @@
-#include "Algorithm/ProcessMemory.h"
+#include "Components/ProcessMemory.h"
 
 #include "support/TestPlugin.h"
 

@@ -1,4 +1,4 @@
-#include "Algorithm/ProcessCodeManager.h"
+#include "Components/ProcessCodeManager.h"
 
 #include "support/TestPlugin.h"
 #include "support/XMLText.h"
