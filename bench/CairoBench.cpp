@@ -1,10 +1,13 @@
 #include "CairoEngine.h"
 #include "Core/Color.h"
 #include "GraphicStream/Writer.h"
+#include "Resources/ResourceManager.h"
 #include "Versus.h"
 
+#include <filesystem>
 #include <functional>
 #include <numbers>
+#include <string>
 
 // What the example host spends on a picture beside what cairo needs for the same shapes.
 namespace {
@@ -80,36 +83,91 @@ void DrawKnob(cairo_t* cairo, int knob) {
     cairo_restore(cairo);
 }
 
-void Run(benchmark::State& state, const std::function<void(cairo_t*)>& draw) {
+void Run(benchmark::State& state, const std::function<void(cairo_t*)>& draw, double scale = 1) {
     cairo_surface_t* const picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, kWidth, kHeight);
     cairo_t* const cairo = cairo_create(picture);
     cairo_select_font_face(cairo, "Sans", CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
     cairo_set_font_size(cairo, 13.7);
+    cairo_scale(cairo, scale, scale);
     for (auto _ : state) draw(cairo);
     if (cairo_status(cairo) != CAIRO_STATUS_SUCCESS) state.SkipWithError("cairo gave up");
     cairo_destroy(cairo);
     cairo_surface_destroy(picture);
 }
 
-void RunStream(benchmark::State& state, int first, int last) {
+void RunStream(benchmark::State& state, const std::function<void(kvGS::KCGraphicStreamBinaryWriter&)>& write,
+               double scale = 1) {
     kvGS::KCGraphicStreamBinaryWriter writer;
     kvGS::SGSStream stream;
     stream.rect = {0, 0, kWidth, kHeight};
     writer.OpenStream(stream);
-    for (int knob = first; knob < last; ++knob) WriteKnob(writer, knob);
+    write(writer);
     writer.CloseFrame(kvGS::eEndStream);
     CairoEngine engine;
-    Run(state,
-        [&](cairo_t* cairo) { engine.Draw(cairo, static_cast<char*>(writer.GetStreamMemObj().GetPtr())); });
+    Run(
+        state,
+        [&](cairo_t* cairo) { engine.Draw(cairo, static_cast<char*>(writer.GetStreamMemObj().GetPtr())); },
+        scale);
 }
 
-KELVO_BENCH("paint 300 shapes", "ours", [](benchmark::State& state) { RunStream(state, 0, kKnobs); });
+void RunKnobs(benchmark::State& state, int first, int last) {
+    RunStream(state, [&](kvGS::KCGraphicStreamBinaryWriter& writer) {
+        for (int knob = first; knob < last; ++knob) WriteKnob(writer, knob);
+    });
+}
+
+KELVO_BENCH("paint 300 shapes", "ours", [](benchmark::State& state) { RunKnobs(state, 0, kKnobs); });
 KELVO_BENCH("paint 300 shapes", "cairo", [](benchmark::State& state) {
     Run(state, [](cairo_t* cairo) {
         for (int knob = 0; knob < kKnobs; ++knob) DrawKnob(cairo, knob);
     });
 });
-KELVO_BENCH("paint 300 shapes", "one changed knob",
-            [](benchmark::State& state) { RunStream(state, 22, 23); });
+KELVO_BENCH("paint 300 shapes", "one changed knob", [](benchmark::State& state) { RunKnobs(state, 22, 23); });
+
+// Pictures of the equaliser in a window of 125 %: they have two pixels for one of the GUI.
+const std::string kPictures =
+    (std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "Equaliser.bundle").string();
+
+KELVO_BENCH("paint 51 images at 125 %", "ours", [](benchmark::State& state) {
+    RM::Init(0, "bench");
+    RunStream(
+        state,
+        [](kvGS::KCGraphicStreamBinaryWriter& writer) {
+            writer.SpecialText(kvGS::eResourcesBaseURL, kPictures.c_str());
+            const auto draw = [&](int id, int x, int y) {
+                kvGS::SGSDrawImage image;
+                image.ResID = id;
+                image.draw_rect = {x, y, 0, 0};
+                writer.DrawPNG(image);
+            };
+            draw(100, 0, 0);
+            for (int knob = 0; knob < kKnobs; ++knob) draw(200, knob % kColumns * 75, knob / kColumns * 80);
+        },
+        1.25);
+});
+KELVO_BENCH("paint 51 images at 125 %", "cairo", [](benchmark::State& state) {
+    const auto load = [](const char* name) {
+        return cairo_image_surface_create_from_png((kPictures + "/Contents/Resources/PNG_2/" + name).c_str());
+    };
+    cairo_surface_t *const panel = load("100.png"), *const knob = load("200.png");
+    Run(
+        state,
+        [&](cairo_t* cairo) {
+            const auto draw = [&](cairo_surface_t* image, int x, int y) {
+                cairo_save(cairo);
+                cairo_translate(cairo, x, y);
+                cairo_scale(cairo, 0.5, 0.5);
+                cairo_set_source_surface(cairo, image, 0, 0);
+                cairo_pattern_set_filter(cairo_get_source(cairo), CAIRO_FILTER_BILINEAR);
+                cairo_paint(cairo);
+                cairo_restore(cairo);
+            };
+            draw(panel, 0, 0);
+            for (int i = 0; i < kKnobs; ++i) draw(knob, i % kColumns * 75, i / kColumns * 80);
+        },
+        1.25);
+    cairo_surface_destroy(panel);
+    cairo_surface_destroy(knob);
+});
 
 } // namespace

@@ -140,6 +140,7 @@ void CairoEngine::Image(int id, const SGSRect& place) {
             name.assign(text->Text().data(), text->Text().size());
     const auto& [surface, scale] = images->Get(name);
     if (!surface) return;
+    m_HasDrawn = true;
     const int width = cairo_image_surface_get_width(surface),
               height = cairo_image_surface_get_height(surface);
     const bool ownSize = place.w == 0 && place.h == 0;
@@ -150,7 +151,11 @@ void CairoEngine::Image(int id, const SGSRect& place) {
     cairo_translate(m_Cairo, place.x, place.y);
     cairo_scale(m_Cairo, scaleX, scaleY);
     cairo_set_source_surface(m_Cairo, surface, 0, 0);
-    if (scaleX == 1 && scaleY == 1) cairo_pattern_set_filter(cairo_get_source(m_Cairo), CAIRO_FILTER_FAST);
+    // Cairo's own choice takes ten times as long, and looks better only below half the image's size.
+    cairo_matrix_t matrix;
+    cairo_get_matrix(m_Cairo, &matrix);
+    if (std::min(std::hypot(matrix.xx, matrix.yx), std::hypot(matrix.xy, matrix.yy)) >= 0.5)
+        cairo_pattern_set_filter(cairo_get_source(m_Cairo), CAIRO_FILTER_BILINEAR);
     cairo_rectangle(m_Cairo, 0, 0, width, height);
     cairo_fill(m_Cairo);
     cairo_restore(m_Cairo);
@@ -239,7 +244,8 @@ int CairoEngine::DrawTheText(SGSDrawText& record) {
 
 // ---- Shapes ----
 
-void CairoEngine::SetColor(const SGSRGBAColor& color) const {
+void CairoEngine::SetColor(const SGSRGBAColor& color) {
+    m_HasDrawn = true;
     cairo_set_source_rgba(m_Cairo, color.red / 255.0, color.green / 255.0, color.blue / 255.0,
                           color.alpha / 255.0);
 }

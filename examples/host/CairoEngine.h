@@ -6,12 +6,15 @@
 
 #include <map>
 #include <string>
+#include <utility>
 
 /// Draws a graphics stream with cairo. One object draws any number of streams: it keeps images between them.
 class CairoEngine : public kvGS::KCGraphicStreamEngineBase {
 public:
     /// Draws within the context's clip. The result is the walk's, or -1 when cairo gave up.
     int Draw(cairo_t* context, char* stream);
+    /// Whether there was anything to draw since the last call.
+    bool HasDrawn() { return std::exchange(m_HasDrawn, false); }
 
     int BeginStream(kvGS::SGSStream& record) override { return Begin(record.rect); }
     int EndStream(kvGS::SGSCommandHeader&) override { return End(); }
@@ -41,7 +44,7 @@ private:
     void Image(int id, const kvGS::SGSRect& place);
     void ReadVertices(const kvGS::SGSDrawVertices& record);
     bool HasOneColor() const;
-    void SetColor(const kvGS::SGSRGBAColor& color) const;
+    void SetColor(const kvGS::SGSRGBAColor& color);
     void SetStyle(const kvGS::SGSDrawVertices& record) const;
     void AddPolygon() const;
     template <class Visit> void EachTriangle(int method, Visit visit) const;
@@ -53,6 +56,7 @@ private:
 
     std::map<std::pair<std::string, int>, double> m_EmSizes; ///< for a line height of 1
     cairo_t* m_Cairo = nullptr;
+    bool m_HasDrawn = false;
     std::vector<Vertex> m_Points;             ///< in pixels of the frame
     std::vector<kvGS::SGSRGBAColor> m_Colors; ///< one for all, or one for each point
 };

@@ -4,10 +4,10 @@
 
 #include <X11/Xutil.h>
 #include <X11/cursorfont.h>
-#include <cairo-xlib.h>
 #include <poll.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <stdexcept>
 #include <utility>
@@ -45,9 +45,7 @@ XWindow::XWindow(const char* title, platform::extent size)
     OpenX(title);
     SelectTouches();
     m_Keys = std::make_unique<Keys>(m_Display, m_Window);
-    m_Front = cairo_xlib_surface_create(m_Display, m_Window, DefaultVisual(m_Display, screen), size.width,
-                                        size.height);
-    m_Picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, size.width, size.height);
+    m_Picture = NewPicture();
 
     platform::register_class({"Host Window", HandleMessage, false});
     platform::window_options options{.class_name = "Host Window", .title = title};
@@ -62,12 +60,11 @@ XWindow::XWindow(const char* title, platform::extent size)
 
 XWindow::~XWindow() {
     platform::destroy_window(m_Native);
+    cairo_surface_destroy(m_Picture);
     if (m_Lost) { // whatever speaks to a dead connection never returns
         static_cast<void>(m_Keys.release());
         return;
     }
-    cairo_surface_destroy(m_Front);
-    cairo_surface_destroy(m_Picture);
     m_Keys.reset();
     XDestroyWindow(m_Display, m_Window);
     XCloseDisplay(m_Display);
@@ -112,9 +109,8 @@ void XWindow::Resize(platform::extent size) {
     XSetWMNormalHints(m_Display, m_Window, &hints);
     if (!m_Picture) return; // it is being made
     XResizeWindow(m_Display, m_Window, unsigned(size.width), unsigned(size.height));
-    cairo_xlib_surface_set_size(m_Front, size.width, size.height);
     cairo_surface_destroy(m_Picture);
-    m_Picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, size.width, size.height);
+    m_Picture = NewPicture();
     FollowPlace();
 }
 
@@ -305,20 +301,37 @@ void XWindow::SetCursor(platform::cursor* shape, bool hidden) {
 
 // ---- The picture ----
 
-void XWindow::Paint(const std::function<void(cairo_t*)>& draw) {
+void XWindow::Paint(const std::function<bool(cairo_t*)>& draw) {
     if (m_Lost) return;
     cairo_t* const context = cairo_create(m_Picture);
-    draw(context);
+    const bool hasDrawn = draw(context);
     cairo_destroy(context);
-    Show(0, 0, m_Size.width, m_Size.height);
+    if (hasDrawn) Show(0, 0, m_Size.width, m_Size.height);
 }
 
+/// In the display's own format, so that it only has to be copied.
+cairo_surface_t* XWindow::NewPicture() const {
+    const int depth = DefaultDepth(m_Display, DefaultScreen(m_Display));
+    const cairo_format_t format = depth == 16   ? CAIRO_FORMAT_RGB16_565
+                                  : depth == 30 ? CAIRO_FORMAT_RGB30
+                                                : CAIRO_FORMAT_RGB24;
+    return cairo_image_surface_create(format, m_Size.width, m_Size.height);
+}
+
+/// Without cairo, which never returns from a connection that is lost.
 void XWindow::Show(int x, int y, int width, int height) {
-    cairo_t* const context = cairo_create(m_Front);
-    cairo_set_source_surface(context, m_Picture, 0, 0);
-    cairo_set_operator(context, CAIRO_OPERATOR_SOURCE);
-    cairo_rectangle(context, x, y, width, height);
-    cairo_fill(context);
-    cairo_destroy(context);
-    cairo_surface_flush(m_Front);
+    const int screen = DefaultScreen(m_Display);
+    XImage image{};
+    image.width = m_Size.width;
+    image.height = m_Size.height;
+    image.format = ZPixmap;
+    image.data = reinterpret_cast<char*>(cairo_image_surface_get_data(m_Picture));
+    image.byte_order = image.bitmap_bit_order = std::endian::native == std::endian::big ? MSBFirst : LSBFirst;
+    image.bitmap_unit = image.bitmap_pad = 32;
+    image.depth = DefaultDepth(m_Display, screen);
+    image.bytes_per_line = cairo_image_surface_get_stride(m_Picture);
+    image.bits_per_pixel = image.depth == 16 ? 16 : 32;
+    XInitImage(&image);
+    XPutImage(m_Display, m_Window, DefaultGC(m_Display, screen), &image, x, y, x, y, unsigned(width),
+              unsigned(height));
 }

@@ -39,7 +39,8 @@ public:
     /// Before another program opens a menu: a pressed button holds the pointer.
     void ReleasePointer();
 
-    void Paint(const std::function<void(cairo_t*)>& draw);
+    /// `draw` answers whether there was anything to draw.
+    void Paint(const std::function<bool(cairo_t*)>& draw);
 
     /// 60 times a second, also while a menu or a text box is open.
     std::function<void()> onFrame;
@@ -59,6 +60,7 @@ private:
     void FollowPlace();
     void FollowCursor();
     void SetCursor(platform::cursor* shape, bool hidden);
+    cairo_surface_t* NewPicture() const;
     void Show(int x, int y, int width, int height);
 
     Display* m_Display;
@@ -66,7 +68,7 @@ private:
     Atom m_Close = 0;
     platform::window* m_Native = nullptr;
     std::unique_ptr<Keys> m_Keys;
-    cairo_surface_t *m_Front = nullptr, *m_Picture = nullptr;
+    cairo_surface_t* m_Picture = nullptr;
     platform::extent m_Size;
     bool m_Lost = false; ///< with its display
 
