@@ -3,6 +3,9 @@
 #include "Core/Errors.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <cstring>
 #include <string>
 #include <string_view>
 
@@ -35,27 +38,56 @@ inline void Append(std::string& attribs, std::string_view name, std::string_view
     attribs += closing;
 }
 
-/// Where the opening pair begins: step by step, because names are short.
-inline size_t FindOpening(std::string_view text, size_t from) {
-    while (from + 1 < text.size() && (text[from] != '=' || text[from + 1] != '"')) ++from;
+/// Where the two characters stand side by side. Looks at eight places at a time: items are too short for the
+/// library's search to pay off.
+inline size_t FindPair(std::string_view text, char first, char second, size_t from) {
+    constexpr uint64_t ones = 0x0101010101010101, highs = ones << 7;
+    const uint64_t firsts = ones * static_cast<unsigned char>(first);
+    const uint64_t seconds = ones * static_cast<unsigned char>(second);
+    for (; std::endian::native == std::endian::little && from + 9 <= text.size(); from += 8) {
+        uint64_t here, next;
+        std::memcpy(&here, text.data() + from, 8);
+        std::memcpy(&next, text.data() + from + 1, 8);
+        const uint64_t others = (here ^ firsts) | (next ^ seconds); // a zero byte: both fit
+        if (const uint64_t zeros = (others - ones) & ~others & highs)
+            return from + static_cast<size_t>(std::countr_zero(zeros)) / 8;
+    }
+    while (from + 1 < text.size() && (text[from] != first || text[from + 1] != second)) ++from;
     return from + 1 < text.size() ? from : text.npos;
 }
 
-inline size_t FindClosing(std::string_view text, size_t from) {
-    size_t at = text.find('"', from);
-    while (at != text.npos && (at + 1 == text.size() || text[at + 1] != '\r')) at = text.find('"', at + 1);
-    return at;
+inline size_t FindOpening(std::string_view text, size_t from) { return FindPair(text, '=', '"', from); }
+inline size_t FindClosing(std::string_view text, size_t from) { return FindPair(text, '"', '\r', from); }
+
+/// The start of the item after this one.
+inline size_t NextItem(std::string_view text, size_t item) {
+    size_t quote = FindClosing(text, item);
+    // A value that begins with a carriage return: its opening quote looks like a closing one.
+    if (quote != text.npos && quote > item && text[quote - 1] == '=' && FindOpening(text, item) == quote - 1)
+        quote = FindClosing(text, quote + 1);
+    return quote == text.npos ? quote : quote + closing.size();
 }
 
-/// The start of the item after this one: past the next carriage return, when a closing quote stands before
-/// it.
-inline size_t NextItem(std::string_view text, size_t item) {
-    size_t end = text.find('\r', item);
-    const auto isInValue = [&] {
-        return text[end - 1] != '"' || (text[end - 2] == '=' && FindOpening(text, item) == end - 2);
-    };
-    while (end != text.npos && (end < item + 2 || isInValue())) end = text.find('\r', end + 1);
-    return end == text.npos ? end : end + 1;
+/// Whether an item begins here, at the start or behind a carriage return.
+inline bool IsItem(std::string_view text, size_t at) {
+    if (at < 4 || text[at - 2] != '"') return at == 0;
+    if (text[at - 3] != '=') return true;
+    size_t item = 0; // the quote may open a value that begins with a carriage return
+    while (item < at) item = NextItem(text, item);
+    return item == at;
+}
+
+/// Where the value of the first item of this name begins. A zero follows the text.
+inline size_t FindValue(std::string_view text, const char* name) {
+    for (size_t item = 0; item != text.npos;) {
+        const char *at = text.data() + item, *wanted = name;
+        while (*wanted && *at == *wanted) ++at, ++wanted;
+        if (!*wanted && at[0] == '=' && at[1] == '"' && IsItem(text, item))
+            return static_cast<size_t>(at - text.data()) + opening.size();
+        item = FindPair(text, '\r', *name ? *name : '=', item);
+        if (item != text.npos) ++item;
+    }
+    return text.npos;
 }
 
 /// Calls `visit(name, value)` for each item; the value is as stored. An item that doesn't end gives

@@ -5,6 +5,7 @@
 #include "XML/TreeWalk.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <locale>
 #include <sstream>
@@ -39,10 +40,13 @@ std::string NumberText(double value, CXMLElement::Manipulator manipulator) {
 template <class T> bool ReadInteger(const CXMLElement& element, const char* name, T& value) {
     uint64_t begin, end;
     if (!element.FindAttribValuePosition(name, begin, end)) return false;
-    char text[CXMLElement::attrib_text_max_length + 1];
-    text[element.GetAttribString().copy(text, std::min<uint64_t>(end - begin, sizeof text - 1), begin)] = 0;
+    const std::string& attribs = element.GetAttribString();
     T number;
-    if (KUAtoi(text, number) != eNoErr) return false;
+    const auto read = std::from_chars(&attribs[begin], &attribs[end], number);
+    if (read.ec != std::errc() || read.ptr != &attribs[end]) { // blanks or a plus before it, or no number
+        const KCFixedString<CXMLElement::attrib_text_max_length> text(attribs.data() + begin, end - begin);
+        if (KUAtoi(text.c_str(), number) != eNoErr) return false;
+    }
     value = number;
     return true;
 }
@@ -208,20 +212,13 @@ int CXMLElement::MoveChildrenByName(CXMLElement& target, KCFixedString<63> name)
 }
 
 bool CXMLElement::FindAttribValuePosition(const char* name, uint64_t& begin, uint64_t& end) const {
-    const char* const attribs = m_Attribs.c_str();
-    for (size_t item = 0; item < m_Attribs.size(); item = AttribText::NextItem(m_Attribs, item)) {
-        const char* text = attribs + item;
-        const char* wanted = name;
-        while (*wanted && *text == *wanted) ++text, ++wanted;
-        if (*wanted || text[0] != '=' || text[1] != '"') continue;
-        const size_t value = static_cast<size_t>(text - attribs) + AttribText::opening.size();
-        const size_t quote = AttribText::FindClosing(m_Attribs, value);
-        if (quote == std::string::npos) return false;
-        begin = value;
-        end = quote;
-        return true;
-    }
-    return false;
+    const size_t value = AttribText::FindValue(m_Attribs, name);
+    if (value == std::string::npos) return false;
+    const size_t quote = AttribText::FindClosing(m_Attribs, value);
+    if (quote == std::string::npos) return false;
+    begin = value;
+    end = quote;
+    return true;
 }
 
 bool CXMLElement::AttribExists(const char* name) const {

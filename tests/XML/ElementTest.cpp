@@ -106,6 +106,17 @@ TEST(Element, NoValueCanForgeAnAttribute) {
     EXPECT_EQ(written, added.GetAttribString());
 }
 
+TEST(Element, FindsTheFirstOfTwoAttributesBehindAnyValue) {
+    for (const char* value : {"", "=", "a=", "\r", "\rID=\"7", "\rID=\"7="}) {
+        CXMLElement element("e");
+        element.AddAttrib("x", value);
+        element.AddAttrib("ID", 1);
+        element.AddAttrib("ID", 2);
+        EXPECT_EQ(element.GetAttribInt("ID"), 1) << value;
+        EXPECT_EQ(Attrib(element, "x"), value);
+    }
+}
+
 TEST(Element, SplitsAttributesUntilOneDoesNotEnd) {
     std::vector<KCFixedStringPair<31, 255>> pairs(1);
     EXPECT_EQ(CXMLElement::StringToAttribVec("", pairs), 0);
