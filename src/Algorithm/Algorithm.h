@@ -21,6 +21,7 @@
 #include "Algorithm/AlgorithmSetups.h"
 #include "Algorithm/MeterManager.h"
 #include "Algorithm/NativeProcess.h"
+#include "Algorithm/PublicAlg.h"
 #include "Algorithm/RuntimeReporter.h"
 #include "Components/ComponentInfo.h"
 #include "Components/ProcessCodeManager.h"
@@ -36,7 +37,6 @@
 #include <iosfwd>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <span>
 #include <utility>
 
@@ -413,7 +413,9 @@ public:
     void SetMusicInfo(const KCMusicInfo&);
     KCMusicInfo& GetMusicInfo() { return m_MusicInfo; }
     const KCMusicInfo& GetMusicInfo() const { return m_MusicInfo; }
-    int TransportChange(bool a, bool b, bool c, int d, int e) { return TransportChangeSelf(a, b, c, d, e); }
+    int TransportChange(bool playing, bool recording, bool cycleActive, int loopStart, int loopEnd) {
+        return TransportChangeSelf(playing, recording, cycleActive, loopStart, loopEnd);
+    }
     int SetGenericValue(const char* key, const char* value) { return SetGenericValueSelf(key, value); }
     const char* GetGenericValue(const char*) const { return ""; }
     int SetShowMode(bool on);
@@ -603,18 +605,4 @@ private:
     const std::unique_ptr<Pontel::KCPontelClient> m_Ponteleer, m_KPSClient, m_KPSClientPython39;
     KCFixedString<1023> m_DataFolderPath; ///< the whole of what the value store may cut
     uint64_t m_NumDoIdleCalls = 0, m_NumUpdateAlgCalls = 0, m_NumInitDataCalls = 0;
-};
-
-/// Holds an instance's algorithm lock for its own lifetime.
-class KCAlgorithmLocker {
-public:
-    explicit KCAlgorithmLocker(cALGORITHM& algorithm) : m_Algorithm(algorithm) { m_Algorithm.LockAlg(); }
-    /// Takes over a lock that TryLockAlg obtained.
-    KCAlgorithmLocker(cALGORITHM& algorithm, std::adopt_lock_t) : m_Algorithm(algorithm) {}
-    ~KCAlgorithmLocker() { m_Algorithm.UnLockAlg(); }
-    KCAlgorithmLocker(const KCAlgorithmLocker&) = delete;
-    KCAlgorithmLocker& operator=(const KCAlgorithmLocker&) = delete;
-
-private:
-    cALGORITHM& m_Algorithm;
 };

@@ -68,6 +68,20 @@ struct ValidationResult {
 } // namespace kvKelvoV13_1_0_186
 
 class KELVO_API KCAlgorithmHooks : public CXMLable {
+protected:
+    // What every plug-in says. The caller sends and frees the buffers.
+
+    /// The buffers that bring a parameter's new value to the process code.
+    virtual KTBuffers* UpdateParamSelf(size_t param) = 0;
+    /// The buffers of everything that changed since the last call.
+    virtual KTBuffers* UpdateAlgSelf() = 0;
+    /// The complete initial chain of the process code.
+    virtual KTBuffers* InitAlgSelf(bool sendInit) = 0;
+    /// The plug-in's own display work for a parameter; it also clears the parameter's ToUpdate.
+    virtual int UpdateDisplaySelf(size_t param) = 0;
+    /// Writes the process code's initial states.
+    virtual bool GetInitialStatesSelf(char* states) = 0;
+
 public:
     // Facts and services that hosts, GUIs and presets ask for. eNotImplemented: not
     // supported.
@@ -159,19 +173,6 @@ public:
     virtual int SetPluginInfo_uint32_t_Private(unsigned, int64_t) { return -1; }
 
 protected:
-    // What every plug-in says. The caller sends and frees the buffers.
-
-    /// The buffers that bring a parameter's new value to the process code.
-    virtual KTBuffers* UpdateParamSelf(size_t param) = 0;
-    /// The buffers of everything that changed since the last call.
-    virtual KTBuffers* UpdateAlgSelf() = 0;
-    /// The complete initial chain of the process code.
-    virtual KTBuffers* InitAlgSelf(bool sendInit) = 0;
-    /// The plug-in's own display work for a parameter; it also clears the parameter's ToUpdate.
-    virtual int UpdateDisplaySelf(size_t param) = 0;
-    /// Writes the process code's initial states.
-    virtual bool GetInitialStatesSelf(char* states) = 0;
-
     // Life cycle
     virtual int SetExecCallBackSelf(KTExecCallBack, int64_t) { return 0; }
     virtual int FinishCreateSelf() { return 0; }
@@ -203,7 +204,10 @@ protected:
     virtual int SetTrackNameSelf(const char*, const char*) { return 0; }
     virtual int SetTrackVolumeSelf(const char*, double) { return 0; }
     virtual int SetGenericValueSelf(const char*, const char*) { return 0; }
-    virtual int TransportChangeSelf(bool, bool, bool, int, int) { return 0; }
+    virtual int TransportChangeSelf(bool /*playing*/, bool /*recording*/, bool /*cycleActive*/,
+                                    int /*loopStart*/, int /*loopEnd*/) {
+        return 0;
+    }
     virtual int UpdateHostTrackStateSelf(bool) { return 0; }
     virtual int GetActualOutInSizeSelf(int) const { return 0; }
     virtual void SetMusicInfoSelf() {}

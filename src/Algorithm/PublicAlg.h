@@ -8,6 +8,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <mutex>
 #include <vector>
 
 class cALGORITHM;
@@ -85,4 +86,19 @@ public:
 
 private:
     cALGORITHM* m_Algorithm;
+};
+
+/// Holds an instance's algorithm lock for its own lifetime.
+class KELVO_API KCAlgorithmLocker {
+public:
+    explicit KCAlgorithmLocker(cALGORITHM& algorithm);
+    explicit KCAlgorithmLocker(const CPublicAlg& algorithm) : KCAlgorithmLocker(*algorithm.GetAlg()) {}
+    /// Takes over a lock that TryLockAlg obtained.
+    KCAlgorithmLocker(cALGORITHM& algorithm, std::adopt_lock_t) : m_Algorithm(algorithm) {}
+    ~KCAlgorithmLocker();
+    KCAlgorithmLocker(const KCAlgorithmLocker&) = delete;
+    KCAlgorithmLocker& operator=(const KCAlgorithmLocker&) = delete;
+
+private:
+    cALGORITHM& m_Algorithm;
 };

@@ -1,6 +1,5 @@
 // What the items of the preset menu do.
 
-#include "Algorithm/Algorithm.h"
 #include "Core/System.h"
 #include "Files/File.h"
 #include "PluginView/Menus/PopupMenuData.h"

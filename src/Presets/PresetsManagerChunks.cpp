@@ -100,7 +100,7 @@ bool KCPresetsManagerLists::OpenRestoredFile(const CPublicAlg& alg, const CPrese
     if (!restored.GetExternalPresetFilePath().IsFile()) return false;
     CPresetsFileInfo file = m_Manager.Store(restored.GetExternalPresetFilePath(), eSectionExternalFile);
     file.m_Format = CPresetAPI::GetPresetFileFormat(alg, file);
-    const KCAlgorithmLocker lock(*alg.GetAlg());
+    const KCAlgorithmLocker lock(alg);
     m_Manager.SetUserExternalPresetsFile(alg, file);
     ClearUserExternalPresets();
     return true;
@@ -115,7 +115,7 @@ void KCPresetsManagerLists::LoadPresetsOnChunkSet(const CPublicAlg& alg, const C
 
 bool KCPresetsManagerLists::IsChangedPresetExists(const CPublicAlg& alg, const CPresetInfo& restored) {
     LoadPresetsOnChunkSet(alg, restored);
-    const KCAlgorithmLocker lock(*alg.GetAlg());
+    const KCAlgorithmLocker lock(alg);
     const EPresetSection section = restored.m_LoadMenuSection;
     for (const auto& [listed, presets] : {std::pair(eSectionStartup, &m_StartupPresets),
                                           {eSectionUser, &m_UserMenuPresets},

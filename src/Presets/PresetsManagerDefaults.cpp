@@ -1,6 +1,5 @@
 // What new instances begin with, the user's default preset and MIDI map, and MIDI maps in files.
 
-#include "Algorithm/Algorithm.h"
 #include "Core/Utf8.h"
 #include "Presets/PresetAPI.h"
 #include "Presets/PresetData.h"
@@ -133,7 +132,7 @@ int KCPresetsManagerSave::SaveMenu_SaveMidiMapToNewFile(const CPublicAlg& alg) {
 
     m_Manager.UpdatePluginSetup(alg, map);
     {
-        const KCAlgorithmLocker lock(*alg.GetAlg());
+        const KCAlgorithmLocker lock(alg);
         m_Manager.ClearUserExternalPresets(); // those of another file
         m_Manager.SetUserExternalPresetsFile(alg, map);
     }

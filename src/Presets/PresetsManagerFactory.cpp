@@ -1,6 +1,5 @@
 // The presets that come with the plug-in.
 
-#include "Algorithm/Algorithm.h"
 #include "Presets/DynamicPresets.h"
 #include "Presets/PresetAPI.h"
 #include "Presets/PresetXML.h"
@@ -32,7 +31,7 @@ int KCPresetsManagerLists::GetFactoryPresetName(size_t index, KCFixedStringBase&
 
 int KCPresetsManagerLists::ReadFactoryPresetFromFile(const CPublicAlg& alg, const char* path, bool clear,
                                                      bool startup) {
-    const KCAlgorithmLocker lock(*alg.GetAlg());
+    const KCAlgorithmLocker lock(alg);
     CPresetsFileInfo file = m_Manager.Store(FM::KCStPath(path, true), eSectionFactory);
     if (!file.IsFile()) return eFMFileNotFound;
     file.m_ReadOnly = true;
@@ -54,7 +53,7 @@ int KCPresetsManagerLists::WriteAllPresetsToXML(XML::CXMLElement* parent) {
 
 void KCPresetsManagerLists::ScanForDynamicFactoryPresets(const CPublicAlg& alg) {
     {
-        const KCAlgorithmLocker lock(*alg.GetAlg());
+        const KCAlgorithmLocker lock(alg);
         if (std::exchange(m_DynamicFactoryScanned, true)) return;
     }
     std::vector<KCDynamicFactoryPreset> folders;
@@ -68,7 +67,7 @@ void KCPresetsManagerLists::ScanForDynamicFactoryPresets(const CPublicAlg& alg) 
         folder.m_EndIndex = presets.size();
     }
     for (size_t i = 0; i < presets.size(); ++i) presets[i]->SetPresetIndex(i);
-    const KCAlgorithmLocker lock(*alg.GetAlg());
+    const KCAlgorithmLocker lock(alg);
     m_DynamicFactoryFolders = std::move(folders);
     m_DynamicFactoryPresets = std::move(presets);
 }

@@ -1,6 +1,5 @@
 // The user's own presets, and those of the file or folder that the user has opened.
 
-#include "Algorithm/Algorithm.h"
 #include "Presets/PresetAPI.h"
 #include "Presets/PresetsManager.h"
 
@@ -26,7 +25,7 @@ KCDynamicFactoryPreset UserFolder(const FM::KCStPath& folder, EPresetSection sec
 template <class Read> int Append(const CPublicAlg& alg, KTPresets& list, Read read) {
     KTPresets found;
     const int result = read(found);
-    const KCAlgorithmLocker lock(*alg.GetAlg());
+    const KCAlgorithmLocker lock(alg);
     list.insert(list.end(), found.begin(), found.end());
     return result == eLoadPresetToPlugin_vec_empty && !list.empty() ? eNoErr : result;
 }
@@ -49,7 +48,7 @@ void KCPresetsManagerLists::ReadListOnce(const CPublicAlg& alg, EPresetSection s
     if (section == eSectionFactory || section == eSectionDynamicFactory) return;
     const bool isExternal = section == eSectionExternalFile;
     {
-        const KCAlgorithmLocker lock(*alg.GetAlg());
+        const KCAlgorithmLocker lock(alg);
         if (!(isExternal ? m_UserExternalPresets : m_UserMenuPresets).empty()) return;
     }
     isExternal ? RenewUserExternalPresets(alg) : RenewUserMenuPresets(alg);
@@ -57,7 +56,7 @@ void KCPresetsManagerLists::ReadListOnce(const CPublicAlg& alg, EPresetSection s
 
 void KCPresetsManagerLists::RenewListIfRead(const CPublicAlg& alg, EPresetSection section) {
     const auto wasRead = [&](const KTPresets& presets) {
-        const KCAlgorithmLocker lock(*alg.GetAlg());
+        const KCAlgorithmLocker lock(alg);
         return !presets.empty();
     };
     if (section == eSectionUser && wasRead(m_UserMenuPresets)) RenewUserMenuPresets(alg);
@@ -87,7 +86,7 @@ CPresetInfo* KCPresetsManagerLists::Find(const KTPresets& presets, const char* n
 bool KCPresetsManagerLists::FindListed(const CPublicAlg& alg, EPresetSection section, const char* name,
                                        CPresetInfo& preset) {
     ReadListOnce(alg, section);
-    const KCAlgorithmLocker lock(*alg.GetAlg());
+    const KCAlgorithmLocker lock(alg);
     KTPresets presets;
     size_t index = 0;
     GetPresetsOfSection(section, presets, index);
@@ -116,7 +115,7 @@ int KCPresetsManagerLists::UserMenuPresets_LoadPresetsFromFolder(const CPublicAl
 int KCPresetsManagerLists::RenewUserMenuPresets(const CPublicAlg& alg) {
     KSOwnedPresets presets;
     const int result = ReadUserPresets(alg, m_Manager, presets);
-    const KCAlgorithmLocker lock(*alg.GetAlg());
+    const KCAlgorithmLocker lock(alg);
     m_UserMenuPresets.swap(presets);
     return result;
 }
@@ -128,7 +127,7 @@ int KCPresetsManagerLists::UserExternalPresetFile_LoadPresets(const CPublicAlg& 
         FM::KCStPath path;
         CPresetsFileInfo file;
         {
-            const KCAlgorithmLocker lock(*alg.GetAlg());
+            const KCAlgorithmLocker lock(alg);
             path = m_Manager.m_UserExternalPresetsPath;
             file = m_Manager.m_UserExternalPresetsFile;
         }
@@ -138,7 +137,7 @@ int KCPresetsManagerLists::UserExternalPresetFile_LoadPresets(const CPublicAlg& 
     });
 }
 int KCPresetsManagerLists::RenewUserExternalPresets(const CPublicAlg& alg) {
-    const KCAlgorithmLocker lock(*alg.GetAlg()); // a plug-in may have its own way to append them
+    const KCAlgorithmLocker lock(alg); // a plug-in may have its own way to append them
     ClearUserExternalPresets();
     return m_Manager.UserExternalPresetFile_LoadPresets(alg);
 }
@@ -198,7 +197,7 @@ int KCPresetsManagerLoad::UserExternalPresetFile_Open(const CPublicAlg& alg, con
         found[0]->SetPresetName(preset.GetPresetName());
     if (m_OpenLoadsFirstPreset)
         if (const int error = m_Manager.LoadPresetToPlugin(alg, preset, true)) return error;
-    const KCAlgorithmLocker lock(*alg.GetAlg());
+    const KCAlgorithmLocker lock(alg);
     m_Manager.m_UserExternalPresets.swap(found);
     m_Manager.SetUserExternalPresetsFile(alg, preset);
     m_Manager.m_UserExternalPresetsPath = path;
@@ -207,7 +206,7 @@ int KCPresetsManagerLoad::UserExternalPresetFile_Open(const CPublicAlg& alg, con
 
 int KCPresetsManagerLoad::UserExternalPresetFile_Close(const CPublicAlg& alg, bool tellBrowser) {
     {
-        const KCAlgorithmLocker lock(*alg.GetAlg());
+        const KCAlgorithmLocker lock(alg);
         m_Manager.m_UserExternalPresetsFile.Clear();
         m_Manager.m_UserExternalPresetsPath.Clear();
         m_Manager.ClearUserExternalPresets();

@@ -1,6 +1,5 @@
 // The lists of presets as YAML trees.
 
-#include "Algorithm/Algorithm.h"
 #include "Presets/PresetsManager.h"
 
 #include <yaml-cpp/yaml.h>

@@ -1,6 +1,5 @@
 #include "GUI/Controls/DigitDisplay.h"
 
-#include "Algorithm/Algorithm.h"
 #include "Core/Utf8.h"
 #include "GraphicStream/Writer.h"
 #include "XML/Values.h"

@@ -1,6 +1,5 @@
 #include "GUI/Controls/RadioButton.h"
 
-#include "Algorithm/Algorithm.h"
 #include "GUI/ControlBase/RegistrationValues.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "GraphicStream/Writer.h"

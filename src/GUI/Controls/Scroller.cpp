@@ -2,7 +2,6 @@
 
 #include "Algorithm/Algorithm.h"
 #include "GUI/ControlBase/RegistrationValues.h"
-#include "GUI/Frame/StandardGUI.h"
 #include "GraphicStream/Writer.h"
 #include "PluginView/EventData.h"
 #include "XML/Values.h"

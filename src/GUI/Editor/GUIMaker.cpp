@@ -1,6 +1,5 @@
 #include "GUI/Editor/GUIMaker.h"
 
-#include "Algorithm/Algorithm.h"
 #include "Components/ComponentFilter.h"
 #include "Core/Convert.h"
 #include "Core/Logger.h"

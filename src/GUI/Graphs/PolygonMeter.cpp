@@ -1,6 +1,5 @@
 #include "GUI/Graphs/PolygonMeter.h"
 
-#include "Algorithm/Algorithm.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "GraphicStream/Writer.h"
 #include "XML/Values.h"
