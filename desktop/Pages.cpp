@@ -1,5 +1,6 @@
 // Web pages in windows of their own, with messages both ways.
 
+#include "HostWindow.h"
 #include "Wire.h"
 
 #include <gdk/gdkx.h>
@@ -70,8 +71,11 @@ private:
     void AddScript(const std::string& script);
     void RunScript(const std::string& script);
     void Place(const json& line);
+    void FollowHost(const json& line);
+    void SetLimits(const json& line);
     void AnswerKey(int number, bool isTaken);
 
+    static gboolean OnEvent(GtkWidget*, GdkEvent* event, Page* page);
     static gboolean OnKey(GtkWidget*, GdkEventKey* event, Page* page);
     static void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, Page* page);
     static gboolean OnPlaced(GtkWidget*, GdkEventConfigure* event, Page* page);
@@ -81,7 +85,7 @@ private:
     GtkWidget *m_Window = nullptr, *m_View = nullptr;
     std::deque<Key> m_Keys; ///< wait for the library, in order
     int m_LastKey = 0;
-    bool m_IsReplaying = false;
+    bool m_IsReplaying = false, m_Waits = false;
 };
 
 Page::Page(int id) : m_Id(id) {
@@ -93,6 +97,7 @@ Page::Page(int id) : m_Id(id) {
 
     m_View = GTK_WIDGET(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager",
                                      m_Scripts, nullptr));
+    g_signal_connect(m_View, "event", G_CALLBACK(OnEvent), this);
     g_signal_connect(m_View, "key-press-event", G_CALLBACK(OnKey), this);
     g_signal_connect(m_View, "key-release-event", G_CALLBACK(OnKey), this);
     g_signal_connect(m_View, "context-menu", G_CALLBACK(gtk_true), nullptr);
@@ -104,7 +109,7 @@ Page::Page(int id) : m_Id(id) {
     m_Window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_gravity(GTK_WINDOW(m_Window), GDK_GRAVITY_STATIC); // places are those of the page
     const auto close = [](GtkWidget*, GdkEvent*, Page* page) -> gboolean {
-        page->Say("close");
+        if (!page->m_Waits) page->Say("close");
         return TRUE;
     };
     const auto shown = [](GtkWidget*, GdkEvent*, Page* page) -> gboolean {
@@ -186,15 +191,47 @@ gboolean Page::OnPlaced(GtkWidget* window, GdkEventConfigure* event, Page* page)
     return FALSE;
 }
 
+/// A page that has to wait for a dialog stands below it, and takes nothing.
+void Page::FollowHost(const json& line) {
+    GdkWindow* const own = gtk_widget_get_window(m_Window);
+    GdkWindow* const host = WindowOfHost(line.value("window", 0ul));
+    if (host != gdk_get_default_root_window()) gdk_window_set_transient_for(own, host);
+    g_object_unref(host);
+    gtk_window_set_keep_above(GTK_WINDOW(m_Window), line.value("above", false));
+    m_Waits = line.value("waits", false);
+    gtk_window_set_accept_focus(GTK_WINDOW(m_Window), !m_Waits);
+    if (m_Waits) gdk_window_lower(own);
+}
+
+gboolean Page::OnEvent(GtkWidget*, GdkEvent* event, Page* page) {
+    // The window manager has raised it.
+    if (page->m_Waits && event->type == GDK_BUTTON_PRESS)
+        gdk_window_lower(gtk_widget_get_window(page->m_Window));
+    return page->m_Waits;
+}
+
+void Page::SetLimits(const json& line) {
+    GdkGeometry limits{};
+    limits.min_width = line.value("min_width", 1);
+    limits.min_height = line.value("min_height", 1);
+    limits.max_width = line.value("max_width", G_MAXSHORT);
+    limits.max_height = line.value("max_height", G_MAXSHORT);
+    gtk_window_set_geometry_hints(GTK_WINDOW(m_Window), nullptr, &limits,
+                                  GdkWindowHints(GDK_HINT_MIN_SIZE | GDK_HINT_MAX_SIZE));
+}
+
 void Page::Place(const json& line) {
     GtkWindow* const window = GTK_WINDOW(m_Window);
     const int width = std::max(line.at("width").get<int>(), 1),
               height = std::max(line.at("height").get<int>(), 1);
     gtk_window_set_title(window, line.value("title", "").c_str());
-    gtk_window_set_keep_above(window, line.value("above", false));
+    SetLimits(line);
     gtk_window_move(window, line.at("x"), line.at("y"));
     gtk_window_set_default_size(window, width, height);
     if (gtk_widget_get_mapped(m_Window)) gtk_window_resize(window, width, height);
+    gtk_widget_realize(m_Window);
+    gdk_window_set_opacity(gtk_widget_get_window(m_Window), line.value("opacity", 1.0));
+    FollowHost(line);
     if (line.value("visible", false) == bool(gtk_widget_get_visible(m_Window))) return;
     if (!line.value("visible", false)) return gtk_widget_hide(m_Window);
     gtk_widget_show(m_Window);

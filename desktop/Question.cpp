@@ -1,5 +1,7 @@
 #include "Question.h"
 
+#include "HostWindow.h"
+
 #include <gdk/gdkx.h>
 
 #include <map>
@@ -8,38 +10,6 @@
 namespace {
 
 std::map<int, std::unique_ptr<Question>> g_Open;
-
-Display* XDisplay() { return GDK_DISPLAY_XDISPLAY(gdk_display_get_default()); }
-
-/// The window around it that the window manager knows, else the one below the root.
-Window TopOf(Window window) {
-    const Atom state = gdk_x11_get_xatom_by_name("WM_STATE");
-    while (window) {
-        Atom type = None;
-        int format;
-        unsigned long count, left;
-        unsigned char* data = nullptr;
-        if (XGetWindowProperty(XDisplay(), window, state, 0, 0, False, AnyPropertyType, &type, &format,
-                               &count, &left, &data) != Success)
-            break;
-        if (data) XFree(data);
-        if (type != None) break;
-        Window root, parent, *children = nullptr;
-        unsigned numChildren;
-        if (!XQueryTree(XDisplay(), window, &root, &parent, &children, &numChildren)) break;
-        if (children) XFree(children);
-        if (parent == root || !parent) break;
-        window = parent;
-    }
-    return window;
-}
-
-GdkWindow* OwnerOf(const json& line) {
-    const Window window = line.value("window", 0ul);
-    GdkWindow* owner =
-        window ? gdk_x11_window_foreign_new_for_display(gdk_display_get_default(), TopOf(window)) : nullptr;
-    return owner ? owner : GDK_WINDOW(g_object_ref(gdk_get_default_root_window()));
-}
 
 void Handle(const json& line) {
     const int id = line.at("id");
@@ -63,7 +33,8 @@ void Handle(const json& line) {
 
 } // namespace
 
-Question::Question(int number, const json& line) : id(number), ask(line), owner(OwnerOf(line)) {}
+Question::Question(int number, const json& line)
+    : id(number), ask(line), owner(WindowOfHost(line.value("window", 0ul))) {}
 
 Question::~Question() {
     if (timer) g_source_remove(timer);

@@ -5,6 +5,7 @@
 #include "Platform/inner/page_queue.h"
 #include "Platform/windows.h"
 
+#include <algorithm>
 #include <map>
 #include <memory>
 
@@ -34,14 +35,32 @@ inner::desktop_program& helper();
 json describe(window* host) {
     point at{};
     to_screen(host, at);
-    const rect area = client(host);
-    return {{"x", at.x},
-            {"y", at.y},
-            {"width", area.right},
-            {"height", area.bottom},
-            {"title", title(host)},
-            {"above", bool(word(host, field::extended) & style::top_most)},
-            {"visible", is_visible(host)}};
+    const rect area = client(host), outer = bounds(host);
+    const uint64_t extended = word(host, field::extended);
+    json line{{"x", at.x},
+              {"y", at.y},
+              {"width", area.right},
+              {"height", area.bottom},
+              {"title", title(host)},
+              {"window", inner::native_number(owner(host))},
+              {"above", bool(extended & style::top_most)},
+              {"waits", !is_enabled(host)},
+              {"visible", is_visible(host)}};
+    if (extended & style::layered) line["opacity"] = double(word(host, field::alpha)) / 255;
+
+    size_range limits{{outer.width(), outer.height()}, {outer.width(), outer.height()}};
+    if (word(host, field::style) & style::sizing_border) {
+        limits = {};
+        send(host, msg::size_limits, 0, reinterpret_cast<int64_t>(&limits));
+    }
+    const extent frame{outer.width() - area.right, outer.height() - area.bottom};
+    line["min_width"] = std::max(limits.smallest.width - frame.width, 1);
+    line["min_height"] = std::max(limits.smallest.height - frame.height, 1);
+    if (limits.largest.width != 0) {
+        line["max_width"] = std::max(limits.largest.width - frame.width, 1);
+        line["max_height"] = std::max(limits.largest.height - frame.height, 1);
+    }
+    return line;
 }
 
 void place_page(real_page& page) {
@@ -69,8 +88,14 @@ void follow_user(real_page& page, const json& event) {
 
 int64_t follow_host(window* host, uint32_t number, uint64_t a, int64_t b, uint64_t, void* data) {
     const int64_t result = next_hook(host, number, a, b);
-    if (number == msg::move || number == msg::size || number == msg::show)
-        place_page(*static_cast<real_page*>(data));
+    switch (number) { // the order of windows changes with the last three
+    case msg::move:
+    case msg::size:
+    case msg::show:
+    case msg::enable:
+    case msg::activate:
+    case msg::activate_application: place_page(*static_cast<real_page*>(data));
+    }
     return result;
 }
 
