@@ -6,10 +6,19 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 namespace {
 
 std::map<int, std::unique_ptr<Question>> g_Open;
+
+/// Two menus at a time would both hold the mouse.
+void EndMenus() {
+    std::vector<int> menus;
+    for (const auto& [id, question] : g_Open)
+        if (question->ask["ask"] == "menu") menus.push_back(id);
+    for (const int id : menus) Finish(id);
+}
 
 void Handle(const json& line) {
     const int id = line.at("id");
@@ -23,6 +32,7 @@ void Handle(const json& line) {
         if (open) UpdateDialog(*open, line.at("controls"));
         return;
     }
+    if (ask == "menu") EndMenus();
     Question& question = *(g_Open[id] = std::make_unique<Question>(id, line));
     if (ask == "menu") return AskMenu(question);
     if (ask == "message") return AskMessage(question);

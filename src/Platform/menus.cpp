@@ -1,6 +1,7 @@
 #include "Platform/menus.h"
 
 #include "Platform/errors.h"
+#include "Platform/inner/desktop.h"
 #include "Platform/user.h"
 
 #include <algorithm>
@@ -74,6 +75,16 @@ struct {
         });
     }
 } menus;
+
+/// As long as it lives, the windows of this thread get no mouse.
+struct mouse_taken {
+    mouse_taken() { change(1); }
+    ~mouse_taken() { change(-1); }
+    static void change(int by) {
+        const inner::lock guard(inner::desk().mutex);
+        inner::mine()->menus += by;
+    }
+};
 
 /// Items that the system draws itself take the height that all of them have.
 extent size_of(const menu_item& item, window* owner) {
@@ -191,7 +202,10 @@ bool track(menu* handle, window* owner, point at, menu_choice& chosen) {
     release_capture();
     menu_choice choice;
     menu_item item;
-    const bool answered = current_user().choose(handle, at, choice);
+    const bool answered = [&] {
+        const mouse_taken mouse;
+        return current_user().choose(handle, at, choice);
+    }();
     if (!set_owner(nullptr) || !answered) return false;
     {
         const std::lock_guard guard(menus.lock);

@@ -90,7 +90,7 @@ record* reachable(record* r) {
     return r;
 }
 
-record* aim(const event& e, const queue& q) {
+record* target_of(const event& e, const queue& q) {
     const desktop& d = desk();
     switch (e.what) {
     case event::mouse:
@@ -108,6 +108,13 @@ record* aim(const event& e, const queue& q) {
     case event::touch: return d.find(e.asked);
     }
     return nullptr;
+}
+
+/// Null: nobody gets it.
+record* aim(const event& e, const queue& q) {
+    record* target = target_of(e, q);
+    const bool is_menus = q.menus && e.what != event::key && target && target->thread.get() == &q;
+    return is_menus ? nullptr : target;
 }
 
 message read(const event& e, const record& target, const queue& q) {
@@ -385,13 +392,16 @@ uint32_t named_message(const char* name) {
 bool next_message(message& m) {
     lock guard(desk().mutex);
     auto q = mine();
-    while (!take(guard, *q, m, {}, true)) {
+    // Slow ticks are always due: while a modal window waits, newer ones come after the person.
+    const auto until = [&] { return q->modal ? q->asked : INT64_MAX; };
+    while (!take(guard, *q, m, {.ticks_until = until()}, true)) {
         const uint64_t news = q->news;
         if (window* waits = q->modal) {
             if (!desk().find(waits)) {
                 m = {};
                 return true;
             }
+            q->asked = now();
             guard.unlock();
             current_user().act(waits);
             guard.lock();

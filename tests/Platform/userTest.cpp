@@ -4,6 +4,9 @@
 #include "support/ScriptedUser.h"
 #include "support/TestWindow.h"
 
+#include <chrono>
+#include <thread>
+
 using namespace platform;
 
 namespace {
@@ -76,4 +79,15 @@ TEST(User, ActsWhileAModalWindowWaits) {
     }
     EXPECT_TRUE(is_enabled(owner));
     EXPECT_FALSE(is_enabled(other)) << "it was disabled before";
+}
+
+TEST(User, IsHeardWhileWindowsAreSlow) {
+    const auto tick = [](window*, uint32_t, uint64_t, uint32_t) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(6));
+    };
+    TestWindow owner, other;
+    for (window* w : {owner.window, other.window}) set_timer(w, 1, 10, tick); // more than they have time for
+    scripted_user script;
+    script.type("12.5").press(keys::enter);
+    EXPECT_EQ(Edit(owner), U"12.5");
 }

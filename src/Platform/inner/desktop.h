@@ -102,6 +102,8 @@ struct queue {
 
     window* focus = nullptr;
     window* modal = nullptr;
+    int64_t asked = 0; // when the person last was, while it waits
+    int menus = 0;     // open ones: the mouse is theirs
     key_set keys; // as of the message in hand
     key_hook keyboard_hook = nullptr;
     point at{};
