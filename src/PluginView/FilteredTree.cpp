@@ -90,6 +90,7 @@ private:
 struct KSTreeDialog {
     const KCFilteredDialogTree& entries;
     KCTreeDialogCreateOpts& options;
+    platform::window* const view; ///< it may close as the dialog takes its focus
     platform::window *dialog = nullptr, *filter = nullptr, *list = nullptr;
     platform::tree* tree = nullptr; ///< what the list shows
 
@@ -129,9 +130,7 @@ void KSTreeDialog::Start(platform::window* started) {
     tree = platform::tree_in(list);
     if (!tree) return platform::end_dialog(dialog, eGenericErr);
     platform::point at{options.location.x, options.location.y};
-    void* view = nullptr;
-    if (GetNativeView(options.view, view) || !platform::to_screen(static_cast<platform::window*>(view), at))
-        at = {};
+    if (!platform::to_screen(view, at)) at = {};
     platform::place(dialog, {at.x, at.y, at.x, at.y}, platform::place_no_size);
     platform::add_hook(filter, HandleFilter, 0, this);
     platform::add_hook(list, HandleTree, 0, this);
@@ -170,7 +169,7 @@ int ActivateFilteredTreeDialog(KTResContainerType* const container, KCTreeDialog
     void* view = nullptr;
     GetNativeView(options.view, view);
     auto* const owner = static_cast<platform::window*>(view);
-    KSTreeDialog open{entries, options};
+    KSTreeDialog open{entries, options, owner};
     const int result = platform::run_dialog(
         dialog, owner, [&](platform::window* window, uint32_t number, uint64_t a, int64_t) {
             if (number == platform::msg::dialog_start) open.Start(window);

@@ -111,6 +111,15 @@ TEST(Dialogs, ShowMessagesWithDetails) {
     EXPECT_EQ(DisplayMessageBox(options), kThirdButton);
     script.press(keys::escape);
     EXPECT_EQ(DisplayMessageBox(options), eUserCanceled);
+
+    view.handle = [&](KEEventTypes type, KCEventData*) {
+        if (type == eMouseClickOutsideWindow) view.Close();
+        return false;
+    };
+    platform::set_focus(view.window);
+    script.press(keys::enter);
+    EXPECT_EQ(DisplayMessageBox(options), 0) << "also when the view closes as the box takes its focus";
+    EXPECT_EQ(view.view, nullptr);
 }
 
 TEST(Dialogs, TellWhatThePluginIs) {

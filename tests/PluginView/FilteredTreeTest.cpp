@@ -56,6 +56,17 @@ TEST_F(FilteredTree, WordsFindAPreset) {
     EXPECT_EQ(platform::focus(), test.window);
 }
 
+TEST_F(FilteredTree, OpensWhenTheViewClosesAsItLosesTheFocus) {
+    test.handle = [&](KEEventTypes type, KCEventData*) {
+        if (type == eMouseClickOutsideWindow) test.Close();
+        return false;
+    };
+    platform::set_focus(test.window);
+    user.press(keys::escape);
+    EXPECT_EQ(Ask(), eUserCanceled);
+    EXPECT_EQ(test.view, nullptr);
+}
+
 TEST_F(FilteredTree, FiltersAsOneTypes) {
     const auto shown = [this](const char* filter) {
         user.type(filter);
