@@ -147,6 +147,7 @@ KTResourceType* KCResContainer_Base::Find(const KCResKey& key) const {
     const RM::KCResConvertObj& converter = ConverterOf(key);
     for (auto record = m_Records.lower_bound(key); record != m_Records.end(); ++record) {
         if (key < (*record)->m_Key) break;
+        if ((*record)->m_IsOutdated) continue;
         const RM::KCResConvertObj& other = (*record)->Converter();
         if (other.m_Type == converter.m_Type && typeid(other) == typeid(converter)) return record->get();
     }
@@ -172,10 +173,21 @@ int KCResContainer_Base::GetAResource(const KCResKey& key, KTResourceType*& out)
         return eNoErr;
     }
     auto record = std::make_unique<KTResourceType>(key, this);
-    if (const int error = LoadResource(record.get())) return error;
+    if (const int error = ReadBytes(*record)) return error;
     if (const int error = record->Converter().DataToObject(record->m_Data)) return error;
     out = Insert(std::move(record));
     return eNoErr;
+}
+
+/// As the resource is now, also when the change isn't written yet.
+int KCResContainer_Base::ReadBytes(KTResourceType& record) {
+    const auto [first, last] = m_Records.equal_range(record.m_Key);
+    const auto changed =
+        std::find_if(first, last, [](const auto& held) { return held->m_State & eResChanged; });
+    if (changed == last) return LoadResource(&record);
+    if (const int error = (*changed)->MakeBytes()) return error;
+    const Utils::KCStMemObj& bytes = (*changed)->m_Data.m_Bytes;
+    return record.m_Data.m_Bytes.Assign(static_cast<const char*>(bytes.GetPtr()), bytes.GetPtrSize());
 }
 
 int KCResContainer_Base::GetResourceAndData(const KCResKey& key, KTResourceType*& out, void*& data,
@@ -233,8 +245,8 @@ int KCResContainer_Base::AddOrReplaceResource(const KCResKey& key, const void* d
     if (!m_Records.contains(key) && !DoesResourceExist(key)) return AddResource(key, data, size, out);
     auto record = std::make_unique<KTResourceType>(key, this);
     record->SetObject(data, size);
-    record->m_State = eResChanged;
     out = Insert(std::move(record));
+    MarkChanged(*out);
     return eNoErr;
 }
 
@@ -256,8 +268,25 @@ int KCResContainer_Base::UpdateResource(KTResourceType* record, const void* data
         record->ReleaseObject();
     }
     record->SetObject(data, size);
-    record->m_State |= eResChanged;
+    MarkChanged(*record);
     return eNoErr;
+}
+
+/// What others have made of the resource before is outdated. A derived one is changed for itself.
+void KCResContainer_Base::MarkChanged(KTResourceType& record) {
+    record.m_State |= eResChanged;
+    record.m_IsOutdated = false;
+    if (!record.m_Key.m_SubID.empty()) return;
+    for (auto held = m_Records.lower_bound(record.m_Key); held != m_Records.end(); ++held) {
+        KTResourceType& other = **held;
+        if (other.m_Key.m_ID != record.m_Key.m_ID ||
+            other.m_Key.m_Type.case_insensitive_compare(record.m_Key.m_Type) != 0)
+            break;
+        const bool hasOwnChange = !other.m_Key.m_SubID.empty() && other.m_State & eResChanged;
+        if (&other == &record || hasOwnChange) continue;
+        other.m_IsOutdated = true;
+        other.m_State = 0;
+    }
 }
 
 /// Before a base's object goes: whoever was derived without an object of its own is left without one.
@@ -304,8 +333,9 @@ int KCResContainer_Base::MarkResourceForDelete(KTResourceType* record) {
 bool KCResContainer_Base::IsResourceLoaded(const KCResKey& key, KTResourceType*& out) const {
     out = Find(key);
     if (out) return true;
-    const auto any = m_Records.find(key);
-    if (any != m_Records.end()) out = any->get();
+    const auto [first, last] = m_Records.equal_range(key);
+    const auto any = std::find_if(first, last, [](const auto& held) { return !held->m_IsOutdated; });
+    if (any != last) out = any->get();
     return out;
 }
 

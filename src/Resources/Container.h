@@ -69,6 +69,7 @@ public:
     std::atomic<int> m_RetainCount = 0;
     uint32_t m_State = 0;
     KTResourceType* m_Base = nullptr; ///< what it was derived from, with a retain
+    bool m_IsOutdated = false;        ///< for who holds it; others get what is made of the changed resource
     bool m_IsBaseObject = false;      ///< the converter kept the base's object, which stays the base's
     Utils::KCStMemObj m_Copy;         ///< the caller's bytes, when they were copied
     KCResContainer_Base* const m_Container;
@@ -162,7 +163,9 @@ private:
     KTResourceType* Find(const KCResKey& key) const;
     Records::iterator Find(const KTResourceType* record) const;
     KTResourceType* Insert(std::unique_ptr<KTResourceType> record);
+    int ReadBytes(KTResourceType& record);
     int Derive(const KCResKey& key, KTResourceType*& out);
+    void MarkChanged(KTResourceType& record);
     void TakeObjectFromDerived(const KTResourceType* base);
     int WriteOneResource(KTResourceType* record, bool& removed);
     void Remove(KTResourceType* record);

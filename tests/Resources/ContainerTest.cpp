@@ -349,6 +349,37 @@ TEST_F(BundleResources, MayShareTheObjectTheyAreDerivedFrom) {
     EXPECT_EQ(RM::ReleaseResource(resource), 0);
 }
 
+TEST_F(BundleResources, ShowAChangeToWhoeverAsksNext) {
+    bundle.Write("XMLR/1.xml", "<Root><Good/></Root>");
+    Reopen();
+    int calls = 0;
+    KCResKey key("XMLR", 1);
+    key.m_SubID = "component";
+    key.m_Converter = std::make_shared<Upper>(calls);
+    KTResourceType *derived, *document, *again, *edited;
+    XML::CXMLElement* element;
+    pugi::xml_node held, node;
+    void* data;
+    uint64_t size;
+    EXPECT_EQ(RM::GetResourceAndData(container, key, derived, data, size, 0), 0);
+    EXPECT_EQ(GetPugiXMLResource(container, {"XMLR", 1}, held, document), 0);
+    EXPECT_EQ(GetXMLResource(container, {"XMLR", 1}, element, edited), 0);
+    auto* changed = new XML::CXMLElement("Edited");
+    changed->push_back(new XML::CXMLElement("Good"));
+    EXPECT_EQ(RM::UpdateResource(edited, changed, 1), 0);
+
+    EXPECT_EQ(GetPugiXMLResource(container, {"XMLR", 1}, node, again), 0);
+    EXPECT_STREQ(node.name(), "Edited");
+    EXPECT_STREQ(held.name(), "Root");
+    EXPECT_EQ(RM::GetResourceAndData(container, key, again, data, size, 0), 0);
+    EXPECT_NE(again, derived);
+    EXPECT_EQ(calls, 2);
+    EXPECT_EQ(RM::ReleaseResource(derived), 0);
+    EXPECT_EQ(RM::ReleaseResource(document), 0);
+    EXPECT_EQ(RM::WriteResContainer(container), 0);
+    EXPECT_THAT(bundle.Read("XMLR/1.xml"), testing::HasSubstr("<Edited>"));
+}
+
 class ModuleResources : public testing::Test {
 protected:
     ModuleResources() { RM::Init(0x20, "KelvoLib"); }
