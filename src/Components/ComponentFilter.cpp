@@ -148,6 +148,13 @@ bool IsForComponent(const KelvoComponentInfo& info, const XML::CXMLElement& elem
     return KCComponentFilter(info).IsWanted(element);
 }
 
+void CopyComponents(const XML::CXMLElement& element, XML::CXMLElement& other) {
+    for (const char* name : {"SubComp", "Comp", "Affiliation", "OS"}) {
+        std::string value;
+        if (element.GetAttrib(name, value) && !other.AttribExists(name)) other.AddAttrib(name, value.c_str());
+    }
+}
+
 int FilterXMLByComponentInfo(const KelvoComponentInfo& info, CXMLElement& root) {
     KCComponentFilter(info).Apply(root);
     return 0;

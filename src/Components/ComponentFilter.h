@@ -30,6 +30,8 @@ KELVO_API int FilterPugiXMLByComponentInfo(const KelvoComponentInfo& info, pugi:
 
 /// Whether the element alone stays; its parents may name other components.
 KELVO_API bool IsForComponent(const KelvoComponentInfo& info, const XML::CXMLElement& element);
+/// Whom the element belongs to holds for the other one as well, where that says nothing itself.
+KELVO_API void CopyComponents(const XML::CXMLElement& element, XML::CXMLElement& other);
 
 /// Load a description and filter it. What is handed out belongs to the resource, which the caller releases,
 /// or the resource user does.

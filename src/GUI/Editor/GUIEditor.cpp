@@ -23,6 +23,11 @@ KCGUIControl* KCGUIEditor::FindControl(KCEventData* event) const {
     return nullptr;
 }
 
+int KCGUIEditor::Show(KCEditorMenu& menu, KCEventData* event) const {
+    const int chosen = menu.Show(*m_GUI, event);
+    return m_IsDone ? -1 : chosen;
+}
+
 bool IsEditMenuGesture(const KCEventData* event) {
     const bool* modifiers = event->GetKeyModifiers();
     return modifiers[eModifierShift] && modifiers[eModifierWin] && !modifiers[eModifierAlt];

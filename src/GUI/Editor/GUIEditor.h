@@ -9,6 +9,7 @@
 #include <vector>
 
 class CKelvoEditModes_X;
+class KCEditorMenu;
 class cALGORITHM;
 
 namespace kvKelvoV13_1_0_186::PluginViewManager {
@@ -28,7 +29,7 @@ public:
     virtual void DoMouseMove(PluginViewManager::KCEventData*) {}
     virtual void DoMouseUp(PluginViewManager::KCEventData*) {}
     virtual void DoMouseDown(PluginViewManager::KCEventData*) {}
-    /// The next release ends it.
+    /// The next release ends it. It is done as well when another one has taken its place.
     virtual void Exit() { m_IsDone = true; }
     bool IsDone() const { return m_IsDone; }
 
@@ -40,6 +41,8 @@ public:
 protected:
     /// The first visible control there that can be selected; null: none.
     KCGUIControl* FindControl(PluginViewManager::KCEventData* event) const;
+    /// What was chosen; -1: nothing, or the editor is done meanwhile.
+    int Show(KCEditorMenu& menu, PluginViewManager::KCEventData* event) const;
 
     CKelvoEditModes_X* const m_Owner;
     CStandardGUI_X* const m_GUI;

@@ -1,25 +1,20 @@
 #include "GUI/Editor/GUIMaker.h"
 
-#include "Components/ComponentFilter.h"
 #include "Core/Convert.h"
-#include "Core/Logger.h"
 #include "Files/Dialogs.h"
 #include "GUI/ControlBase/GUIControl.h"
+#include "GUI/Editor/EditModes.h"
 #include "GUI/Frame/ControlWalk.h"
-#include "GUI/Frame/SkinsData.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "PluginView/EventData.h"
 #include "PluginView/Menus/Menu.h"
 #include "PluginView/PluginView.h"
-#include "Resources/ResourceManager.h"
-#include "Resources/XMLResources.h"
 #include "XML/Element.h"
 
 #include <algorithm>
 #include <memory>
 
 using namespace PluginViewManager;
-using XML::CXMLElement;
 
 namespace {
 
@@ -77,49 +72,6 @@ void AddControl(KCEditorMenu& menu, KCGUIControl& control, int first) {
     menu.Add(control.GetName().c_str(), items);
 }
 
-/// The control's own entry, as this component sees the description.
-CXMLElement* FindEntry(const KelvoComponentInfo& component, CXMLElement& root, const char* name,
-                       CXMLElement*& list) {
-    for (CXMLElement* child : root.m_SubElements) {
-        if (!(child->m_Name == "Control_List") || !IsForComponent(component, *child)) continue;
-        for (CXMLElement* entry : child->m_SubElements) {
-            if (!(entry->m_Name == "cCONTROLLER") || !(entry->GetAttribString("Name") == name) ||
-                !IsForComponent(component, *entry))
-                continue;
-            list = child;
-            return entry;
-        }
-    }
-    return nullptr;
-}
-
-void Delete(CXMLElement& parent, CXMLElement* child) {
-    std::erase(parent.m_SubElements, child);
-    delete child;
-}
-
-bool HasEntry(const CXMLElement& parent, const char* name) {
-    return std::ranges::any_of(parent.m_SubElements, [&](const CXMLElement* child) {
-        return (child->m_Name == "cCONTROLLER" && child->GetAttribString("Name") == name) ||
-               HasEntry(*child, name);
-    });
-}
-
-/// From the orders of the Tab key.
-void DeleteFromOrders(CXMLElement& root, const char* name) {
-    for (CXMLElement* list : root.m_SubElements) {
-        if (!(list->m_Name == "TabOrder_List")) continue;
-        for (CXMLElement* order : list->m_SubElements)
-            for (CXMLElement* control : std::vector(order->m_SubElements))
-                if (control->GetAttribString("Name") == name) Delete(*order, control);
-    }
-}
-
-CXMLElement& GetOrAdd(CXMLElement& parent, const char* name) {
-    CXMLElement* child = parent.SubElement(name);
-    return child ? *child : *parent.push_sub_element(new CXMLElement(name));
-}
-
 } // namespace
 
 // ---- The mouse ----
@@ -143,20 +95,19 @@ void KCGUIEditorGUIMaker::DoMouseDown(KCEventData* event) {
 
 void KCGUIEditorGUIMaker::DoMouseMove(KCEventData* event) {
     if (!m_Grabbed || (m_Mode != eReposition && m_Mode != eResize)) return;
-    Remember(m_Grabbed);
+    KCGUIChanges::KSChange& change = m_Owner->GetChanges().Of(*m_GUI, m_Grabbed);
     const KCPoint2D<short> location = event->GetMouseLocation();
     const KURect<short> bounds = m_Grabbed->GetBounds();
     if (m_Mode == eReposition)
         m_Grabbed->Move(location.x - m_GrabOffset.x, location.y - m_GrabOffset.y);
     else // what has no size can't be grabbed again
         m_Grabbed->Resize(std::max(1, location.x - bounds.left), std::max(1, location.y - bounds.top));
+    if (m_Grabbed) change.now = m_Grabbed->GetDrawableRect();
     m_GUI->SetNeedToRedrawGUI();
 }
 
 void KCGUIEditorGUIMaker::ForgetControl(const KCGUIControl* control) {
     if (m_Grabbed == control) m_Grabbed = nullptr;
-    for (KSChange& change : m_Changes)
-        if (change.control == control) change.control = nullptr;
 }
 
 // ---- Its menu ----
@@ -169,7 +120,7 @@ void KCGUIEditorGUIMaker::ShowMenu(const std::vector<KCGUIControl*>& controls, K
     menu.AddSeparator();
     menu.Add("Exit");
     const KCControlWalk remaining(*m_GUI, controls); // while the menu is open they may go
-    const int action = menu.Show(*m_GUI, event);
+    const int action = Show(menu, event);
     if (action == -1) return;
     const size_t number = size_t(action / eActionsPerControl);
     if (number == 0) return Exit();
@@ -181,11 +132,11 @@ void KCGUIEditorGUIMaker::Do(int action, KCGUIControl* control) {
     if (action == eRepositionAction || action == eResizeAction) {
         m_Mode = KEMode(action);
     } else if (action == eDelete) {
-        Remember(control);
+        m_Owner->GetChanges().Of(*m_GUI, control).isDeleted = true;
         m_GUI->DeleteControl(control, true);
     } else {
         const KCControlWatch watch(*m_GUI, control);
-        if (short id; ChooseImage(id) && watch.IsAlive())
+        if (short id; ChooseImage(id) && watch.IsAlive() && !IsDone())
             SetControlImage(control, id, action,
                             action >= eFirstState && kStates[action - eFirstState].resizes);
     }
@@ -212,7 +163,7 @@ bool KCGUIEditorGUIMaker::ChooseImage(short& id) {
 void KCGUIEditorGUIMaker::SetControlImage(KCGUIControl* control, short id, int kind, bool resize) {
     KCBaseImage* image = GetImage(*control, kind);
     if (!image) return;
-    Remember(control).hasNewImage = true;
+    KCGUIChanges::KSChange& change = m_Owner->GetChanges().Of(*m_GUI, control);
     image->SetResID(id);
     const KCPoint2D<short> size = image->GetDefaultImageSize();
     if (resize && size.x > 0 && size.y > 0) {
@@ -220,75 +171,14 @@ void KCGUIEditorGUIMaker::SetControlImage(KCGUIControl* control, short id, int k
         control->SetDrawableRect(
             KURect<short>(rect.top, rect.left, short(rect.top + size.y), short(rect.left + size.x)));
     }
+    const auto images = std::make_shared<XML::CXMLElement>("cCONTROLLER");
+    control->WriteToXMLWithAlg(images.get(), m_Algorithm);
+    change.images = images;
+    change.now = control->GetDrawableRect();
     m_GUI->SetNeedToRedrawGUI();
-}
-
-// ---- Storing ----
-
-KCGUIEditorGUIMaker::KSChange& KCGUIEditorGUIMaker::Remember(KCGUIControl* control) {
-    const auto known = std::ranges::find(m_Changes, control, &KSChange::control);
-    if (known != m_Changes.end()) return *known;
-    return m_Changes.emplace_back(KSChange{control->GetName(), control, control->GetDrawableRect()});
 }
 
 void KCGUIEditorGUIMaker::Exit() {
     KCGUIEditor::Exit();
-    if (!m_Changes.empty()) StoreChanges();
-    m_Changes.clear();
-}
-
-void KCGUIEditorGUIMaker::StoreChanges() const {
-    const KCFixedString<31>& skin = m_GUI->GetSkinsData().GetCurrentSkinName();
-    if (!skin.empty() && !(skin == "Default")) { // its places are of no use in the main description
-        KELVO_LOG(eLogError, "KCGUIEditorGUIMaker::Exit",
-                  "changes of the skin " << skin.c_str() << " can't be stored");
-        return;
-    }
-    CXMLElement* stored = nullptr;
-    KTResourceType* resource = nullptr;
-    if (const int error =
-            GetXMLResource(m_GUI->ResourceContainer(), KCResKey("GUIXML", 1000), stored, resource)) {
-        KELVO_LOG(eLogError, "KCGUIEditorGUIMaker::Exit",
-                  "there is no description to change: " << KTErrName(error));
-        return;
-    }
-    auto changed = std::make_unique<CXMLElement>(*stored);
-    for (const KSChange& change : m_Changes) Store(change, *changed);
-    // The resource keeps its retain: released, it would forget the change before it is written.
-    if (RM::UpdateResource(resource, changed.get(), 1) == eNoErr) changed.release();
-}
-
-void KCGUIEditorGUIMaker::Store(const KSChange& change, CXMLElement& root) const {
-    const char* name = change.name.c_str();
-    CXMLElement* list = nullptr;
-    CXMLElement* entry = *name ? FindEntry(m_GUI->GetCD(), root, name, list) : nullptr;
-    if (!entry) {
-        KELVO_LOG(eLogError, "KCGUIEditorGUIMaker::Exit",
-                  name << " has no entry of its own, and stays as it was");
-        return;
-    }
-    if (!change.control) {
-        Delete(*list, entry);
-        if (!HasEntry(root, name)) DeleteFromOrders(root, name);
-        return;
-    }
-    const int scale = root.GetAttribString("DoubleSizeGUI") == "true" ? 2 : 1;
-    const KURect<short>& now = change.control->GetDrawableRect();
-    if (now.TopLeft() != change.before.TopLeft()) { // all that belongs to the control goes along
-        CXMLElement& offset = GetOrAdd(*entry, "ControlRectOffset");
-        offset.SetAttrib("left", offset.GetAttribInt("left") + scale * (now.left - change.before.left));
-        offset.SetAttrib("top", offset.GetAttribInt("top") + scale * (now.top - change.before.top));
-    }
-    if (now.Width() != change.before.Width() || now.Height() != change.before.Height()) {
-        CXMLElement& rect = GetOrAdd(*entry, "ControlRect");
-        rect.SetAttrib("width", scale * now.Width());
-        rect.SetAttrib("height", scale * now.Height());
-    }
-    if (change.hasNewImage) {
-        for (CXMLElement* child : std::vector(entry->m_SubElements))
-            if (child->m_Name == "ImageList") Delete(*entry, child);
-        CXMLElement written("cCONTROLLER");
-        change.control->WriteToXMLWithAlg(&written, m_Algorithm);
-        written.MoveChildrenByName(*entry, "ImageList");
-    }
+    m_Owner->GetChanges().Store(*m_GUI);
 }

@@ -19,7 +19,7 @@ void KCGUIEditorPageTableMaker::DoMouseDown(PluginViewManager::KCEventData* even
     menu.Add("Output Page Table to XML", eOutput);
     menu.AddSeparator();
     menu.Add("Exit", eExit);
-    const int action = menu.Show(*m_GUI, event);
+    const int action = Show(menu, event);
     if (action != -1 && (action != eOutput || OutputToXML())) Exit();
 }
 

@@ -16,7 +16,7 @@ void KCGUIEditorTabMapMaker::DoMouseDown(PluginViewManager::KCEventData* event) 
     menu.Add("Output Vertical Tab Map to XML", eVertical);
     menu.AddSeparator();
     menu.Add("Exit", eExit);
-    switch (menu.Show(*m_GUI, event)) {
+    switch (Show(menu, event)) {
     case -1: break;
     case eHorizontal: OutputToXML("TabHORIZ"); break;
     case eVertical: OutputToXML("TabVERT"); break;

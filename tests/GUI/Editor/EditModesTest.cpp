@@ -34,18 +34,30 @@ std::string OneLine(std::string text) {
 
 /// A GUI in a view, with its designer.
 struct EditModes : testing::Test {
-    EditModes() {
-        instance.bundle.Write("GUIXML/1000.xml", kDescription);
+    explicit EditModes(const char* description = kDescription) {
+        instance.bundle.Write("GUIXML/1000.xml", description);
         instance.Start();
         instance.plugin->SetPluginValue_bool("IsKelvoEditModeEnabled", true);
+        Open();
+    }
+    ~EditModes() override { Close(); }
+
+    void Open() {
         gui.emplace(instance);
         gui->FinishCreate();
         gui->SetPluginView(view.view);
     }
-    ~EditModes() override {
+    void Close() {
         gui->ResetPluginView();
         gui->Dispose();
+        gui.reset();
     }
+    void Drag(short x, short y, short toX, short toY) {
+        gui->Press(x, y);
+        gui->Move(toX, toY);
+        gui->Release(toX, toY);
+    }
+    KURect<short> RectOf(const char* name) { return gui->GetControlPtrByName(name)->GetDrawableRect(); }
 
     /// Opens the menu of the edit modes, or that of the active editor.
     void Gesture(short x, short y) {
@@ -72,9 +84,7 @@ struct EditModes : testing::Test {
 TEST_F(EditModes, BringOnlyWhatChangedIntoTheDescription) {
     const std::string before = Stored();
     gui->GetEditModes().SetGUIEditorMode_Move();
-    gui->Press(15, 27);
-    gui->Move(100, 40);
-    gui->Release(100, 40);
+    Drag(15, 27, 100, 40);
     KCGUIControl* gain = gui->GetControlPtrByName("Gain");
     EXPECT_EQ(gain->GetDrawableRect().TopLeft(), KCPoint2D<short>(95, 33));
     EXPECT_EQ(Stored(), before);
@@ -102,6 +112,96 @@ TEST_F(EditModes, DeleteAControlWithItsEntry) {
     EXPECT_EQ(gui->GetControlPtrByName("Q"), nullptr);
     EXPECT_THAT(Stored(), testing::Not(HasSubstr("\"Q\"")));
     EXPECT_THAT(Stored(), HasSubstr("EQ1S"));
+}
+
+TEST_F(EditModes, KeepChangesUntilTheyAreStored) {
+    gui->GetEditModes().SetGUIEditorMode_Move();
+    Drag(15, 27, 25, 127);
+    gui->GetEditModes().SetGUIEditorMode_Resize();
+    Drag(205, 25, 300, 100);
+    gui->DeleteControl(gui->GetControlPtrByName("Gain"), true); // the plug-in does, not the designer
+    scripted_user user;
+    user.pick("Exit");
+    Gesture(300, 200);
+    Close();
+    Open();
+    EXPECT_EQ(RectOf("Gain"), KURect<short>(120, 20, 160, 60));
+    EXPECT_EQ(RectOf("Q"), KURect<short>(20, 200, 100, 300));
+
+    // What the host has thrown away comes back when the designer goes on from there.
+    gui->GetEditModes().SetGUIEditorMode_Move();
+    Drag(25, 127, 35, 127);
+    const std::string before = Stored();
+    user.in_menu("a host that ends the editor",
+                 [&](platform::menu*) { gui->GetEditModes().ExitGUIEditorMode(); });
+    user.pick("Exit");
+    Gesture(390, 290);
+    EXPECT_EQ(Stored(), before);
+    gui->GetEditModes().SetGUIEditorMode_Move();
+    Drag(35, 127, 45, 127);
+    user.pick("Exit");
+    Gesture(390, 290);
+    const KURect<short> shown = RectOf("Gain");
+    EXPECT_EQ(shown.left, 40);
+    Close();
+    Open();
+    EXPECT_EQ(RectOf("Gain"), shown);
+}
+
+constexpr const char* kTemplates =
+    R"x(<GUITree version="4" DoubleSizeGUI="1"><ViewRect_List><Rect left="0" top="0"
+    width="800" height="600"/></ViewRect_List>
+  <cCONTROLLER Name="Curve"><Class Type="Box"/><ControlRect left="20" top="20" width="80" height="80"/>
+    <MaxSelection>3</MaxSelection></cCONTROLLER>
+  <Template Name="Knob"><Control_List><cCONTROLLER Name="$(name)$(i=0)"><Class Type="Box"/>
+    <ControlRect SubComp="TEST" left="200" top="20" width="80" height="80"/>
+    <ControlRect SubComp="EQ1S" left="0" top="0" width="80" height="80"/>
+    <MaxSelection>3</MaxSelection></cCONTROLLER></Control_List><AccumVar init="7">y</AccumVar></Template>
+  <Instance Template="Knob" name="Low" SubComp="TEST"/><Instance Template="Knob" name="Low" SubComp="EQ1S"/>
+  <InstanceArray Template="Knob" name="Other" ArraySize="2" ArrayVar="i"/>
+  <TabOrder_List><TabHORIZ><Control Name="Low0"/></TabHORIZ></TabOrder_List></GUITree>)x";
+
+struct EditTemplates : EditModes {
+    EditTemplates() : EditModes(kTemplates) {}
+};
+
+TEST_F(EditTemplates, WriteOutOnlyTheInstanceThatChanged) {
+    const std::string before = Stored();
+    gui->GetEditModes().SetGUIEditorMode_Move();
+    gui->DeleteControl(gui->GetControlPtrByName("Other0"), false); // they lie on each other
+    gui->DeleteControl(gui->GetControlPtrByName("Other1"), false);
+    Drag(15, 15, 20, 115);
+    Drag(105, 15, 115, 115);
+    const KURect<short> curve = RectOf("Curve"), low = RectOf("Low0");
+    EXPECT_EQ(low, KURect<short>(110, 110, 150, 150));
+    scripted_user user;
+    user.pick("Exit");
+    Gesture(390, 290);
+    const std::string stored = Stored();
+    EXPECT_THAT(stored, HasSubstr(R"(<Instance Template="Knob" name="Low" SubComp="EQ1S"/><InstanceArray)"));
+    EXPECT_THAT(stored, HasSubstr(R"(<Control_List SubComp="TEST"><cCONTROLLER Name="Low0">)"));
+    Close();
+    Open();
+    EXPECT_EQ(RectOf("Curve"), curve);
+    EXPECT_EQ(RectOf("Low0"), low);
+    EXPECT_EQ(RectOf("Other1"), KURect<short>(10, 100, 50, 140));
+
+    user.pick("Activate GUI Editor").pick("Low0", "Delete \"Low0\"").pick("Exit");
+    for (short x : {390, 115, 390}) Gesture(x, 115);
+    EXPECT_THAT(Stored(), testing::Not(HasSubstr("Name=\"Low0\"><Class")));
+    EXPECT_THAT(Stored(), HasSubstr(R"(<Control Name="Low0"/>)")) << "another component has one";
+}
+
+TEST_F(EditModes, NameWhatTheDescriptionHasNoPlaceFor) {
+    const std::string before = Stored();
+    gui->Add("Made by the plug-in", KURect<short>(100, 100, 140, 140));
+    gui->GetEditModes().SetGUIEditorMode_Move();
+    Drag(110, 110, 150, 150);
+    scripted_user user;
+    user.pick("Exit").reply(platform::answer::ok);
+    Gesture(300, 200);
+    EXPECT_THAT(user.messages.at(0).text, HasSubstr("Made by the plug-in"));
+    EXPECT_EQ(Stored(), before);
 }
 
 TEST_F(EditModes, MakeATabOrder) {
@@ -136,6 +236,17 @@ TEST_F(EditModes, MakePagesOfControls) {
     EXPECT_THAT(OneLine(instance.bundle.Folder().Read("pages.xml")),
                 HasSubstr(R"(<Page num="1"><ID>Gain</ID></Page><Page num="2"><ID> </ID></Page>)"
                           R"(<Page num="3"><ID>Q</ID></Page>)"));
+}
+
+TEST_F(EditModes, ListTheComponentsOfEachFormat) {
+    instance.bundle.Write("ProcessXML/1001.xml",
+                          R"(<Process><SubComponent><SubComponentType>EQ1S</SubComponentType>
+        <ProcessCodeMatch><thng>pDPI</thng><thng>ovNT</thng></ProcessCodeMatch></SubComponent></Process>)");
+    FM::KCStPath path(instance.bundle.Folder().Path("tables.xml"));
+    gui->GetEditModes().OutputToXML_DefaultPageTables(path);
+    const std::string text = OneLine(instance.bundle.Folder().Read("tables.xml"));
+    EXPECT_THAT(text, HasSubstr("<TDM><PluginID"));
+    EXPECT_THAT(text, HasSubstr("<RTAS><PluginID"));
 }
 
 TEST_F(EditModes, MayEndWhileTheirMenuIsOpen) {
