@@ -70,9 +70,9 @@ private:
     }
     void AddScript(const std::string& script);
     void RunScript(const std::string& script);
-    void Place(const json& line);
-    void FollowHost(const json& line);
-    void SetLimits(const json& line);
+    void Place(const json& changes);
+    void FollowHost();
+    void SetLimits();
     void AnswerKey(int number, bool isTaken);
 
     static gboolean OnEvent(GtkWidget*, GdkEvent* event, Page* page);
@@ -83,6 +83,7 @@ private:
     const int m_Id;
     WebKitUserContentManager* const m_Scripts = webkit_user_content_manager_new();
     GtkWidget *m_Window = nullptr, *m_View = nullptr;
+    json m_Place = json::object(); ///< as the library and the user have it
     std::deque<Key> m_Keys; ///< wait for the library, in order
     int m_LastKey = 0;
     bool m_IsReplaying = false, m_Waits = false;
@@ -185,20 +186,21 @@ void Page::AnswerKey(int number, bool isTaken) {
 }
 
 gboolean Page::OnPlaced(GtkWidget* window, GdkEventConfigure* event, Page* page) {
-    if (gtk_widget_get_mapped(window))
-        page->Say("placed",
-                  {{"x", event->x}, {"y", event->y}, {"width", event->width}, {"height", event->height}});
+    if (!gtk_widget_get_mapped(window)) return FALSE;
+    const json place{{"x", event->x}, {"y", event->y}, {"width", event->width}, {"height", event->height}};
+    page->m_Place.update(place);
+    page->Say("placed", place);
     return FALSE;
 }
 
 /// A page that has to wait for a dialog stands below it, and takes nothing.
-void Page::FollowHost(const json& line) {
+void Page::FollowHost() {
     GdkWindow* const own = gtk_widget_get_window(m_Window);
-    GdkWindow* const host = WindowOfHost(line.value("window", 0ul));
+    GdkWindow* const host = WindowOfHost(m_Place.at("window"));
     if (host != gdk_get_default_root_window()) gdk_window_set_transient_for(own, host);
     g_object_unref(host);
-    gtk_window_set_keep_above(GTK_WINDOW(m_Window), line.value("above", false));
-    m_Waits = line.value("waits", false);
+    gtk_window_set_keep_above(GTK_WINDOW(m_Window), m_Place.at("above"));
+    m_Waits = m_Place.at("waits");
     gtk_window_set_accept_focus(GTK_WINDOW(m_Window), !m_Waits);
     if (m_Waits) gdk_window_lower(own);
 }
@@ -210,30 +212,35 @@ gboolean Page::OnEvent(GtkWidget*, GdkEvent* event, Page* page) {
     return page->m_Waits;
 }
 
-void Page::SetLimits(const json& line) {
+void Page::SetLimits() {
     GdkGeometry limits{};
-    limits.min_width = line.value("min_width", 1);
-    limits.min_height = line.value("min_height", 1);
-    limits.max_width = line.value("max_width", G_MAXSHORT);
-    limits.max_height = line.value("max_height", G_MAXSHORT);
+    limits.min_width = m_Place.at("min_width");
+    limits.min_height = m_Place.at("min_height");
+    limits.max_width = m_Place.at("max_width");
+    limits.max_height = m_Place.at("max_height");
     gtk_window_set_geometry_hints(GTK_WINDOW(m_Window), nullptr, &limits,
                                   GdkWindowHints(GDK_HINT_MIN_SIZE | GDK_HINT_MAX_SIZE));
 }
 
-void Page::Place(const json& line) {
+void Page::Place(const json& changes) {
+    m_Place.update(changes);
     GtkWindow* const window = GTK_WINDOW(m_Window);
-    const int width = std::max(line.at("width").get<int>(), 1),
-              height = std::max(line.at("height").get<int>(), 1);
-    gtk_window_set_title(window, line.value("title", "").c_str());
-    SetLimits(line);
-    gtk_window_move(window, line.at("x"), line.at("y"));
-    gtk_window_set_default_size(window, width, height);
-    if (gtk_widget_get_mapped(m_Window)) gtk_window_resize(window, width, height);
+    gtk_window_set_title(window, m_Place.at("title").get<std::string>().c_str());
+    SetLimits();
+    if (changes.contains("x") || changes.contains("y"))
+        gtk_window_move(window, m_Place.at("x"), m_Place.at("y"));
+    if (changes.contains("width") || changes.contains("height")) {
+        const int width = std::max(m_Place.at("width").get<int>(), 1),
+                  height = std::max(m_Place.at("height").get<int>(), 1);
+        gtk_window_set_default_size(window, width, height);
+        if (gtk_widget_get_mapped(m_Window)) gtk_window_resize(window, width, height);
+    }
     gtk_widget_realize(m_Window);
-    gdk_window_set_opacity(gtk_widget_get_window(m_Window), line.value("opacity", 1.0));
-    FollowHost(line);
-    if (line.value("visible", false) == bool(gtk_widget_get_visible(m_Window))) return;
-    if (!line.value("visible", false)) return gtk_widget_hide(m_Window);
+    gdk_window_set_opacity(gtk_widget_get_window(m_Window), m_Place.at("opacity"));
+    FollowHost();
+    const bool isVisible = m_Place.at("visible");
+    if (isVisible == bool(gtk_widget_get_visible(m_Window))) return;
+    if (!isVisible) return gtk_widget_hide(m_Window);
     gtk_widget_show(m_Window);
     gtk_widget_grab_focus(m_View);
     gtk_window_present_with_time(window, gdk_x11_get_server_time(gtk_widget_get_window(m_Window)));

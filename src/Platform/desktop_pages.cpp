@@ -45,8 +45,8 @@ json describe(window* host) {
               {"window", inner::native_number(owner(host))},
               {"above", bool(extended & style::top_most)},
               {"waits", !is_enabled(host)},
+              {"opacity", extended & style::layered ? double(word(host, field::alpha)) / 255 : 1},
               {"visible", is_visible(host)}};
-    if (extended & style::layered) line["opacity"] = double(word(host, field::alpha)) / 255;
 
     size_range limits{{outer.width(), outer.height()}, {outer.width(), outer.height()}};
     if (word(host, field::style) & style::sizing_border) {
@@ -56,20 +56,22 @@ json describe(window* host) {
     const extent frame{outer.width() - area.right, outer.height() - area.bottom};
     line["min_width"] = std::max(limits.smallest.width - frame.width, 1);
     line["min_height"] = std::max(limits.smallest.height - frame.height, 1);
-    if (limits.largest.width != 0) {
-        line["max_width"] = std::max(limits.largest.width - frame.width, 1);
-        line["max_height"] = std::max(limits.largest.height - frame.height, 1);
-    }
+    const bool is_limited = limits.largest.width != 0;
+    line["max_width"] = is_limited ? std::max(limits.largest.width - frame.width, 1) : INT16_MAX;
+    line["max_height"] = is_limited ? std::max(limits.largest.height - frame.height, 1) : INT16_MAX;
     return line;
 }
 
+/// Tells only what has changed: the user may be moving the page.
 void place_page(real_page& page) {
-    json now = describe(page.host);
-    if (now == page.placed) return;
-    page.placed = now;
-    now["page"] = page.id;
-    now["do"] = "place";
-    helper().tell(now);
+    json changes = json::object();
+    const json now = describe(page.host);
+    for (const auto& [name, value] : now.items())
+        if (page.placed[name] != value) changes[name] = page.placed[name] = value;
+    if (changes.empty()) return;
+    changes["page"] = page.id;
+    changes["do"] = "place";
+    helper().tell(changes);
 }
 
 /// The page's window goes where its own was moved.
