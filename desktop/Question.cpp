@@ -20,6 +20,23 @@ void EndMenus() {
     for (const int id : menus) Finish(id);
 }
 
+void Copy(const std::string& text) {
+    GtkClipboard* const clipboard = gtk_clipboard_get(GDK_SELECTION_CLIPBOARD);
+    gtk_clipboard_set_text(clipboard, text.data(), gint(text.size()));
+    gtk_clipboard_set_can_store(clipboard, nullptr, 0); // so that it outlives this program
+}
+
+void Paste(const Question& question) {
+    const auto answer = [](GtkClipboard*, const gchar* text, gpointer data) {
+        const int id = GPOINTER_TO_INT(data);
+        Question* const question = FindQuestion(id);
+        if (question && text) question->answer = text;
+        Finish(id);
+    };
+    gtk_clipboard_request_text(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), answer,
+                               GINT_TO_POINTER(question.id));
+}
+
 void Handle(const json& line) {
     const int id = line.at("id");
     const std::string ask = line.at("ask");
@@ -32,8 +49,10 @@ void Handle(const json& line) {
         if (open) UpdateDialog(*open, line.at("controls"));
         return;
     }
+    if (ask == "copy") return Copy(line.at("text"));
     if (ask == "menu") EndMenus();
     Question& question = *(g_Open[id] = std::make_unique<Question>(id, line));
+    if (ask == "paste") return Paste(question);
     if (ask == "menu") return AskMenu(question);
     if (ask == "message") return AskMessage(question);
     if (ask == "file") return AskFile(question);

@@ -43,7 +43,10 @@ gboolean Receive(gint, GIOCondition, gpointer) {
     char buffer[65536];
     const ssize_t size = recv(kSocket, buffer, sizeof buffer, MSG_DONTWAIT);
     if (size < 0 && (errno == EAGAIN || errno == EINTR)) return G_SOURCE_CONTINUE;
-    if (size <= 0) _exit(0); // the other process has ended
+    if (size <= 0) { // the other process has ended
+        gtk_clipboard_store(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD));
+        _exit(0);
+    }
     g_Received.append(buffer, size_t(size));
     for (size_t end; (end = g_Received.find('\n')) != std::string::npos;) {
         const std::string text = g_Received.substr(0, end);

@@ -95,6 +95,8 @@ public:
     }
     platform::effect drag(platform::data_object& data) override { return m_Shown.drag(data); }
     void beep() override { m_Shown.beep(); }
+    void copy(const std::string& text) override { m_Shown.copy(text); }
+    std::string paste() override { return m_Shown.paste(); }
     void act(platform::window* modal) override {
         m_Window.Feed();
         if (platform::root(modal) != m_Window.GetNative()) m_Shown.act(modal); // a dialog

@@ -9,6 +9,7 @@
 #include <X11/keysym.h>
 
 #include <string>
+#include <utility>
 
 namespace keys = platform::keys;
 
@@ -73,6 +74,11 @@ constexpr struct {
              {XK_bracketright, 221},
              {XK_apostrophe, 222}};
 
+constexpr std::pair<unsigned, int> kModifiers[] = {{ShiftMask, keys::shift},
+                                                   {ControlMask, keys::control},
+                                                   {Mod1Mask, keys::alt},
+                                                   {Mod4Mask, keys::left_win}};
+
 constexpr KeyCode kFirstPlace = 24;
 constexpr char kPlaces[] = "QWERTYUIOP\0\0\0\0ASDFGHJKL\0\0\0\0\0ZXCVBNM"; // by X key code
 
@@ -132,7 +138,14 @@ Keys::Key Keys::Find(XKeyEvent& event) const {
     return {keys::text, false};
 }
 
+void Keys::FollowModifiers(unsigned state) const {
+    if (!m_HasFocus) return;
+    for (const auto& [mask, code] : kModifiers)
+        if (platform::key_down(code, true) != bool(state & mask)) platform::key(code, state & mask);
+}
+
 void Keys::Handle(XKeyEvent& event) {
+    FollowModifiers(event.state);
     if (event.type == KeyRelease) {
         const auto held = m_Held.find(event.keycode);
         if (held == m_Held.end()) return;
@@ -166,7 +179,10 @@ void Keys::Handle(XKeyEvent& event) {
 
 void Keys::SetFocus(bool has) {
     if (m_Context) has ? XSetICFocus(m_Context) : XUnsetICFocus(m_Context);
-    if (has) return;
-    for (const auto& [x, key] : m_Held) platform::key(key.code, false, key.extended);
-    m_Held.clear();
+    if (!has) {
+        for (const auto& [x, key] : m_Held) platform::key(key.code, false, key.extended);
+        m_Held.clear();
+        FollowModifiers(0);
+    }
+    m_HasFocus = has;
 }

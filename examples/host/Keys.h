@@ -13,6 +13,8 @@ public:
     Keys& operator=(const Keys&) = delete;
 
     void Handle(XKeyEvent& event);
+    /// By the state that each event has: a menu of another program keeps presses and releases to itself.
+    void FollowModifiers(unsigned state) const;
     /// Without the focus, releases go to other windows: what is held counts as released.
     void SetFocus(bool has);
 
@@ -27,4 +29,5 @@ private:
     XIM m_Method;
     XIC m_Context = nullptr;
     std::map<unsigned, Key> m_Held; ///< by X key code
+    bool m_HasFocus = false;
 };

@@ -179,6 +179,7 @@ void XWindow::Handle(XEvent& event) {
 
 void XWindow::Move(const XMotionEvent& event) {
     if (long(event.serial - m_FirstMotion) < 0) return;
+    m_Keys->FollowModifiers(event.state);
     const point at{event.x, event.y};
     for (const auto& [number, mask, button] : kButtons) // a release that another program's menu has swallowed
         if (!(event.state & mask) && platform::key_down(int(button), true))
@@ -198,6 +199,7 @@ void XWindow::Leave(const XCrossingEvent& event) {
 }
 
 void XWindow::Press(const XButtonEvent& event) {
+    m_Keys->FollowModifiers(event.state);
     const point at{event.x, event.y};
     if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
         platform::mouse(m_Native, mouse_kind::move, at); // the wheel turns at the cursor

@@ -67,7 +67,9 @@ void take_character(window* w, int32_t c) {
     case 'A' - control: return select(w, whole_text);
     case 'C' - control: return copy(w, range);
     case 'X' - control: copy(w, range); return replace(w, range, "");
-    case 'V' - control: return replace(w, range, pasted(w));
+    case 'V' - control:
+        if (const std::string text = pasted(w); !text.empty()) replace(w, range, text);
+        return;
     case '\b':
         if (range.from == range.to) range.from = std::max(range.from - 1, 0);
         return replace(w, range, "");

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <condition_variable>
 #include <deque>
 #include <map>
 #include <memory>
@@ -34,12 +35,14 @@ struct question {
 
 struct {
     std::mutex lock;
+    std::condition_variable news;
     std::map<int, std::shared_ptr<question>> open;
     int last = 0;
 } questions;
 
 void hear(const json& line) {
     const std::lock_guard guard(questions.lock);
+    questions.news.notify_all();
     for (auto& [id, q] : questions.open) {
         q->pings = 0;
         if (line.is_null()) q->answered = true; // the program has died
@@ -348,6 +351,20 @@ struct : user {
         if (class_name(modal) == dialog_class) run_mirror(modal);
     }
     void beep() override {} // the host has the sound
+
+    void copy(const std::string& text) override {
+        helper().tell({{"id", 0}, {"ask", "copy"}, {"text", text}});
+    }
+    std::string paste() override {
+        int id = 0;
+        const std::shared_ptr<question> q = start({{"ask", "paste"}}, nullptr, id);
+        std::unique_lock guard(questions.lock);
+        questions.news.wait_for(guard, std::chrono::seconds(1), [&] { return q->answered; });
+        const std::string text = q->answer.is_string() ? q->answer.get<std::string>() : "";
+        guard.unlock();
+        end(id);
+        return text;
+    }
 } someone;
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "Platform/clock.h"
 #include "Platform/errors.h"
 #include "Platform/inner/desktop.h"
+#include "Platform/user.h"
 
 #include <algorithm>
 #include <atomic>
@@ -360,15 +361,11 @@ int cursor_count(int change) {
 // Clipboard
 
 bool set_clipboard(const char* utf8) {
-    lock guard(desk().mutex);
-    desk().clipboard = utf8 ? utf8 : "";
+    current_user().copy(utf8 ? utf8 : "");
     return true;
 }
 
-std::string clipboard() {
-    lock guard(desk().mutex);
-    return desk().clipboard;
-}
+std::string clipboard() { return current_user().paste(); }
 
 // The on-screen keyboard's pane
 

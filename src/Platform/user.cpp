@@ -43,6 +43,14 @@ answer user::message(const message_request& request) { return request.cancel ? a
 answer user::file(const file_request&, std::string&) { return answer::cancel; }
 effect user::drag(data_object&) { return effect::none; }
 void user::beep() {}
+void user::copy(const std::string& text) {
+    const inner::lock guard(inner::desk().mutex);
+    inner::desk().clipboard = text;
+}
+std::string user::paste() {
+    const inner::lock guard(inner::desk().mutex);
+    return inner::desk().clipboard;
+}
 
 void user::act(window* modal) {
     if (window* front = root(modal); front != foreground()) set_foreground(front);

@@ -48,6 +48,9 @@ struct KELVO_API user {
     virtual void act(window* modal);
     virtual effect drag(data_object&);
     virtual void beep();
+    /// The text that programs exchange. The default keeps it in this process. Neither runs messages.
+    virtual void copy(const std::string& text);
+    virtual std::string paste(); // empty: there is no text
 };
 
 KELVO_API user* set_user(user*); // of the process; null: the default. Returns the previous one

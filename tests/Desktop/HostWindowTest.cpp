@@ -148,6 +148,12 @@ TEST_F(HostWindow, SavesAPreset) {
     EXPECT_EQ(Value("Mid Gain"), saved);
 }
 
+TEST_F(HostWindow, ForgetsAKeyThatAMenuHasHeardGoUp) {
+    desktop.Do("keydown ctrl");
+    Choose("Down; xdotool keyup ctrl; xdotool key Escape");
+    EXPECT_GT(TurnUp(), 3) << "with Ctrl it is a fine one";
+}
+
 TEST_F(HostWindow, LivesOnWithoutTheProgramOfMenus) {
     Choose("Down");
     const std::string kill = "pkill -KILL -P " + std::to_string(host.Process()) + " KelvoDesktop";

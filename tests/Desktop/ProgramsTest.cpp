@@ -2,6 +2,7 @@
 
 #include "Platform/dialogs.h"
 #include "Platform/drawing.h"
+#include "Platform/input.h"
 #include "Platform/menus.h"
 #include "Platform/tree.h"
 #include "Platform/user.h"
@@ -104,6 +105,25 @@ TEST_F(DesktopPrograms, ShowTheLibrarysDialogs) {
     EXPECT_EQ(While(Window("Name It") + "key ctrl+a type --delay 60 'Longer'; xdotool key Return", run), 1);
     EXPECT_EQ(name, "Longe");
     EXPECT_EQ(While(Window("Name It") + "key Escape", run), 0);
+}
+
+TEST_F(DesktopPrograms, ExchangeTexts) {
+    EXPECT_EQ(platform::clipboard(), "") << "nobody has copied anything";
+    const platform::dialog field{
+        .size = {186, 64}, .title = "Field", .controls = {{"EDIT", 2, {7, 20, 179, 34}}}};
+    std::string text;
+    const auto run = [&] {
+        return platform::run_dialog(field, owner, [&](window* dialog, uint32_t number, uint64_t a, int64_t) {
+            if (number != platform::msg::command) return false;
+            text = platform::title(platform::item(dialog, 2));
+            if (a == platform::command_cancel) platform::end_dialog(dialog, 0);
+            return true;
+        });
+    };
+    platform::set_clipboard("7.5 \xC2\xB5");
+    While(Window("Field") + "key ctrl+v type --delay 20 s; xdotool key ctrl+a key ctrl+c key Escape", run);
+    EXPECT_EQ(text, "7.5 \xC2\xB5s");
+    EXPECT_EQ(platform::clipboard(), text);
 }
 
 /// The ID of the button that ends it; 2: dismissed.

@@ -61,6 +61,9 @@ TEST(Controls, TextFieldsAreEditedAtTheCaret) {
     EXPECT_EQ(title(field.control), "21");
     field.Press('A', {keys::control});
     EXPECT_EQ(selection(field.control), (text_range{0, 2}));
+    set_clipboard("");
+    field.Press('V', {keys::control});
+    EXPECT_EQ(title(field.control), "21") << "there is nothing to paste";
     set_title(field.control, "z");
     EXPECT_EQ(selection(field.control), (text_range{0, 1})) << "no further than the text";
     EXPECT_EQ(field.Type("\b\b"), "");
