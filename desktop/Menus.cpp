@@ -44,6 +44,53 @@ GtkWidget* MakeItem(const json& item) {
     return widget;
 }
 
+/// 0xAARRGGBB
+GdkRGBA Color(const json& look, const char* name) {
+    const auto color = look.at(name).get<guint32>();
+    const auto channel = [color](int shift) { return (color >> shift & 255) / 255.0; };
+    return {channel(16), channel(8), channel(0), channel(24)};
+}
+
+/// The line has the height that the look wants.
+void SetFont(GtkWidget* widget, const json& look) {
+    PangoFontDescription* const font = pango_font_description_new();
+    pango_font_description_set_family(font, look.at("face").get<std::string>().c_str());
+    if (look.at("bold")) pango_font_description_set_weight(font, PANGO_WEIGHT_BOLD);
+    if (look.at("italic")) pango_font_description_set_style(font, PANGO_STYLE_ITALIC);
+    const double wanted = look.at("height").get<double>() * PANGO_SCALE;
+    pango_font_description_set_absolute_size(font, wanted);
+    PangoFontMetrics* const metrics =
+        pango_context_get_metrics(gtk_widget_get_pango_context(widget), font, nullptr);
+    const int line = pango_font_metrics_get_ascent(metrics) + pango_font_metrics_get_descent(metrics);
+    pango_font_metrics_unref(metrics);
+    if (line > 0) pango_font_description_set_absolute_size(font, wanted * wanted / line);
+    gtk_widget_override_font(widget, font);
+    pango_font_description_free(font);
+}
+
+void SetLook(GtkWidget* item, const json& look) {
+    GtkWidget* const label = gtk_bin_get_child(GTK_BIN(item));
+    if (!label) { // a line
+        const GdkRGBA color = Color(look, "text");
+        return gtk_widget_override_background_color(item, GTK_STATE_FLAG_NORMAL, &color);
+    }
+    const struct {
+        GtkStateFlags state;
+        const char *text, *ground;
+    } states[] = {{GTK_STATE_FLAG_NORMAL, "text", "ground"},
+                  {GTK_STATE_FLAG_PRELIGHT, "selected", "selected_ground"},
+                  {GTK_STATE_FLAG_INSENSITIVE, "off", "ground"}};
+    for (const auto& [state, text, ground] : states) {
+        const GdkRGBA textColor = Color(look, text), groundColor = Color(look, ground);
+        gtk_widget_override_background_color(item, state, &groundColor);
+        gtk_widget_override_color(item, state, &textColor);
+    }
+    SetFont(item, look);
+    const int margin = int(look.at("margin").get<double>());
+    gtk_widget_set_margin_top(label, margin);
+    gtk_widget_set_margin_bottom(label, margin);
+}
+
 GtkWidget* MakeMenu(int id, const json& items, const json& above) {
     GtkWidget* menu = gtk_menu_new();
     int place = 0;
@@ -52,6 +99,11 @@ GtkWidget* MakeMenu(int id, const json& items, const json& above) {
         path.push_back(place++);
         GtkWidget* widget = MakeItem(item);
         gtk_widget_set_sensitive(widget, !item.value("off", false));
+        if (item.contains("look")) {
+            SetLook(widget, item["look"]);
+            const GdkRGBA ground = Color(item["look"], "ground"); // around the items, too
+            gtk_widget_override_background_color(menu, GTK_STATE_FLAG_NORMAL, &ground);
+        }
         if (item.contains("items"))
             gtk_menu_item_set_submenu(GTK_MENU_ITEM(widget), MakeMenu(id, item["items"], path));
         else // after the item was checked, which "activates" it, too

@@ -138,6 +138,21 @@ json describe(const bitmap& picture) {
     return {{"width", picture.size.width}, {"height", picture.size.height}, {"pixels", digits}};
 }
 
+json describe(const item_look& look) {
+    std::string face;
+    for (const char16_t* unit = look.font.face; *unit; ++unit) face += UTF8FromChar(*unit);
+    return {{"face", face},
+            {"height", look.font.height},
+            {"bold", look.font.weight >= 600},
+            {"italic", look.font.italic != 0},
+            {"margin", look.margin},
+            {"text", look.text},
+            {"off", look.disabled_text},
+            {"selected", look.selected_text},
+            {"ground", look.background},
+            {"selected_ground", look.selected_background}};
+}
+
 json describe(const menu* shown) {
     json items = json::array();
     menu_item item;
@@ -146,6 +161,7 @@ json describe(const menu* shown) {
         if (item.separator) line["line"] = true;
         if (item.checked) line["check"] = true;
         if (item.disabled) line["off"] = true;
+        if (item.look) line["look"] = describe(*item.look);
         if (item.picture && !item.picture->pixels.empty()) line["picture"] = describe(*item.picture);
         if (item.sub_menu) line["items"] = describe(item.sub_menu);
     }
