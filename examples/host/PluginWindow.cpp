@@ -2,6 +2,7 @@
 
 #include "GUIEvents.h"
 
+#include <PluginView/DragAndDrop.h>
 #include <Resources/ResKey.h>
 
 #include <cmath>
@@ -16,6 +17,7 @@ PluginWindow::PluginWindow(cALGORITHM& plugin, KTResContainerType*& container) :
 
 PluginWindow::~PluginWindow() {
     if (m_GUI) m_GUI->DeactivateWindow();
+    UnregisterOsForDragAndDrop(m_View);
     DisposePluginView(m_View);
     m_Plugin.DisposeGuiAndRemoveFromMap("Primary");
 }
@@ -29,8 +31,10 @@ int PluginWindow::Open(platform::window* parent) {
     options.eventHandler = HandleEvent;
     options.userData = this;
     const int error = CreatePluginView(options, m_View);
-    if (!error) m_GUI->ActivateWindow(m_View);
-    return error;
+    if (error) return error;
+    RegisterOsForDragAndDrop(m_View);
+    m_GUI->ActivateWindow(m_View);
+    return 0;
 }
 
 platform::window* PluginWindow::GetNative() const {

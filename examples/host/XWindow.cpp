@@ -45,6 +45,7 @@ XWindow::XWindow(const char* title, platform::extent size)
     OpenX(title);
     SelectTouches();
     m_Keys = std::make_unique<Keys>(m_Display, m_Window);
+    m_Files = std::make_unique<FileDrop>(m_Display, m_Window);
     m_Picture = NewPicture();
 
     platform::register_class({"Host Window", HandleMessage, false});
@@ -166,8 +167,11 @@ void XWindow::Handle(XEvent& event) {
     case FocusIn:
     case FocusOut: return Focus(event.xfocus);
     case MappingNotify: XRefreshKeyboardMapping(&event.xmapping); return;
+    case SelectionNotify:
     case ClientMessage:
-        if (Atom(event.xclient.data.l[0]) == m_Close) platform::post(m_Native, msg::close);
+        if (m_Files->Handle(event)) return;
+        if (event.type == ClientMessage && Atom(event.xclient.data.l[0]) == m_Close)
+            platform::post(m_Native, msg::close);
         return;
     case GenericEvent:
         if (event.xcookie.extension != m_TouchExtension || !XGetEventData(m_Display, &event.xcookie)) return;

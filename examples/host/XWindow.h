@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FileDrop.h"
 #include "Keys.h"
 
 #include <Platform/input.h>
@@ -68,6 +69,7 @@ private:
     Atom m_Close = 0;
     platform::window* m_Native = nullptr;
     std::unique_ptr<Keys> m_Keys;
+    std::unique_ptr<FileDrop> m_Files;
     cairo_surface_t* m_Picture = nullptr;
     platform::extent m_Size;
     bool m_Lost = false; ///< with its display
