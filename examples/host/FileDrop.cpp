@@ -16,7 +16,8 @@ namespace {
 std::string PathOf(std::string_view address) {
     constexpr std::string_view scheme = "file://";
     if (!address.starts_with(scheme)) return {};
-    address.remove_prefix(std::min(address.find('/', scheme.size()), address.size())); // behind the host's name
+    address.remove_prefix(
+        std::min(address.find('/', scheme.size()), address.size())); // behind the host's name
     std::string path;
     for (size_t i = 0; i < address.size(); ++i) {
         unsigned char byte = 0;
@@ -56,8 +57,8 @@ bool FileDrop::Handle(const XEvent& event) {
         m_At = {int(data[2] >> 16 & 0xFFFF), int(data[2] & 0xFFFF)};
         if (m_IsAsked) return Follow(), true;
         m_IsAsked = true;
-        XConvertSelection(m_Display, Name("XdndSelection"), Name("text/uri-list"), Name("XdndSelection"), m_Window,
-                          Time(data[3]));
+        XConvertSelection(m_Display, Name("XdndSelection"), Name("text/uri-list"), Name("XdndSelection"),
+                          m_Window, Time(data[3]));
     } else if (message == Name("XdndLeave")) {
         Leave();
     } else if (message == Name("XdndDrop")) {
@@ -87,8 +88,8 @@ FileDrop::Data FileDrop::Read(Atom property) const {
     unsigned char* bytes = nullptr;
     constexpr long most = 65536; // of four bytes each
     if (property)
-        XGetWindowProperty(m_Display, m_Window, property, 0, most, True, AnyPropertyType, &type, &format, &size,
-                           &left, &bytes);
+        XGetWindowProperty(m_Display, m_Window, property, 0, most, True, AnyPropertyType, &type, &format,
+                           &size, &left, &bytes);
     std::string address;
     if (format == 8) address.assign(reinterpret_cast<const char*>(bytes), size);
     if (bytes) XFree(bytes);

@@ -29,9 +29,9 @@ private:
 
     Display* const m_Display;
     const Window m_Window;
-    Window m_Source = 0;     ///< from where something is dragged over us
-    bool m_IsAsked = false;  ///< for its files
-    Data m_Data;             ///< null: there are none, or not yet
-    platform::point m_At;    ///< on the screen
+    Window m_Source = 0;    ///< from where something is dragged over us
+    bool m_IsAsked = false; ///< for its files
+    Data m_Data;            ///< null: there are none, or not yet
+    platform::point m_At;   ///< on the screen
     platform::window* m_Over = nullptr;
 };

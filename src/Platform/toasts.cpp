@@ -51,7 +51,7 @@ std::string address(const std::string& file) {
 struct toast_bus::state {
     std::mutex mutex;
     sd_bus* bus = nullptr;
-    bool has_markup = false, ends = false;
+    bool has_markup = false, is_lost = false, ends = false;
     std::map<uint32_t, toast> shown;
     std::vector<std::function<void()>> due; // what the toasts have to hear
     int wake = -1;
@@ -81,6 +81,7 @@ struct toast_bus::state {
         sd_bus_set_method_call_timeout(bus, patience);
         message_ref answer;
         char** words = nullptr;
+        has_markup = false;
         if (sd_bus_call_method(bus, service, object, service, "GetCapabilities", nullptr, &answer.m, "") >=
                 0 &&
             sd_bus_message_read_strv(answer.m, &words) >= 0 && words) {
@@ -90,27 +91,65 @@ struct toast_bus::state {
         }
         sd_bus_match_signal(bus, nullptr, nullptr, object, service, "ActionInvoked", on_pressed, this);
         sd_bus_match_signal(bus, nullptr, nullptr, object, service, "NotificationClosed", on_closed, this);
+        sd_bus_add_match(bus, nullptr,
+                         "type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',"
+                         "arg0='org.freedesktop.Notifications'",
+                         on_owner, this);
+        if (thread.joinable()) return true;
         wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
         thread = std::thread([this] { run(); });
         return true;
     }
 
+    /// Whoever has shown the toasts has gone. The next one looks for others.
+    void disconnect() {
+        while (!shown.empty())
+            tell(shown.begin()->first, [](toast& lost) {
+                if (lost.closed) lost.closed(toast_end::failed);
+            });
+        sd_bus_close_unref(std::exchange(bus, nullptr));
+        is_lost = false;
+        ring();
+    }
+
     void run() {
         std::unique_lock guard(mutex);
         while (!ends) {
-            message_ref signal;
-            const int more = sd_bus_process(bus, &signal.m);
+            const int more = bus ? sd_bus_process(bus, nullptr) : 0;
+            if (more < 0 || is_lost) disconnect();
             const auto calls = std::exchange(due, {});
-            pollfd events[] = {{sd_bus_get_fd(bus), short(sd_bus_get_events(bus)), 0}, {wake, POLLIN, 0}};
+            pollfd events[] = {{bus ? sd_bus_get_fd(bus) : -1, short(bus ? sd_bus_get_events(bus) : 0), 0},
+                               {wake, POLLIN, 0}};
             guard.unlock();
             for (const auto& call : calls) call();
-            if (more < 0) return; // the server of the session is gone
-            if (more == 0 && calls.empty() && poll(events, 2, -1) > 0 && events[1].revents) {
+            if (more <= 0 && calls.empty() && poll(events, 2, -1) > 0 && events[1].revents) {
                 uint64_t count;
                 [[maybe_unused]] const ssize_t taken = read(wake, &count, sizeof count);
             }
             guard.lock();
         }
+    }
+
+    /// Asks the desktop to show it. An error is below 0.
+    int notify(const toast& t, uint32_t& id) const {
+        message_ref call, answer;
+        int error = sd_bus_message_new_method_call(bus, &call.m, service, object, service, "Notify");
+        const std::string body = has_markup ? escaped(t.text) : t.text;
+        if (error >= 0)
+            error =
+                sd_bus_message_append(call.m, "susss", t.app.c_str(), 0u, "", t.title.c_str(), body.c_str());
+        if (error >= 0) error = sd_bus_message_open_container(call.m, 'a', "s");
+        if (error >= 0) error = sd_bus_message_append(call.m, "ss", "default", "");
+        for (const auto& [arguments, label] : t.buttons)
+            if (error >= 0) error = sd_bus_message_append(call.m, "ss", arguments.c_str(), label.c_str());
+        if (error >= 0) error = sd_bus_message_close_container(call.m);
+        if (error >= 0)
+            error = t.image.empty() ? sd_bus_message_append(call.m, "a{sv}", 0)
+                                    : sd_bus_message_append(call.m, "a{sv}", 1, "image-path", "s",
+                                                            address(t.image).c_str());
+        if (error >= 0) error = sd_bus_message_append(call.m, "i", -1);
+        if (error >= 0) error = sd_bus_call(bus, call.m, patience, nullptr, &answer.m);
+        return error >= 0 ? sd_bus_message_read(answer.m, "u", &id) : error;
     }
 
     /// Only a press or an end comes of a toast, and only of our own.
@@ -144,6 +183,12 @@ struct toast_bus::state {
             });
         return 0;
     }
+    static int on_owner(sd_bus_message* signal, void* self, sd_bus_error*) {
+        const char *name = nullptr, *old = nullptr;
+        if (sd_bus_message_read(signal, "ss", &name, &old) >= 0 && *old)
+            static_cast<state*>(self)->is_lost = true;
+        return 0;
+    }
 };
 
 toast_bus::toast_bus() : inner(std::make_unique<state>()) {}
@@ -151,24 +196,12 @@ toast_bus::~toast_bus() = default;
 
 uint32_t toast_bus::show(toast t) {
     const std::lock_guard guard(inner->mutex);
-    if (!inner->connect()) return 0;
-    message_ref call, answer;
-    if (sd_bus_message_new_method_call(inner->bus, &call.m, service, object, service, "Notify") < 0) return 0;
-    const std::string body = inner->has_markup ? escaped(t.text) : t.text;
-    int error = sd_bus_message_append(call.m, "susss", t.app.c_str(), 0u, "", t.title.c_str(), body.c_str());
-    if (error >= 0) error = sd_bus_message_open_container(call.m, 'a', "s");
-    if (error >= 0) error = sd_bus_message_append(call.m, "ss", "default", "");
-    for (const auto& [arguments, label] : t.buttons)
-        if (error >= 0) error = sd_bus_message_append(call.m, "ss", arguments.c_str(), label.c_str());
-    if (error >= 0) error = sd_bus_message_close_container(call.m);
-    if (error >= 0)
-        error = t.image.empty()
-                    ? sd_bus_message_append(call.m, "a{sv}", 0)
-                    : sd_bus_message_append(call.m, "a{sv}", 1, "image-path", "s", address(t.image).c_str());
-    if (error >= 0) error = sd_bus_message_append(call.m, "i", -1);
-    if (error >= 0) error = sd_bus_call(inner->bus, call.m, patience, nullptr, &answer.m);
     uint32_t id = 0;
-    if (error < 0 || sd_bus_message_read(answer.m, "u", &id) < 0) return 0;
+    for (int tries = 2; id == 0; inner->disconnect()) { // that one has gone, and another may have come
+        if (tries-- == 0 || !inner->connect()) return 0;
+        if (inner->notify(t, id) >= 0 && id != 0) break;
+        if (sd_bus_is_ready(inner->bus) > 0) return 0;
+    }
     inner->shown[id] = std::move(t);
     inner->ring(); // signals that came with the answer wait in the bus
     return id;

@@ -33,13 +33,18 @@ public:
         if (hasServer) Serve();
     }
     ~Desktop() {
-        m_Ends = true;
-        if (m_Thread.joinable()) m_Thread.join();
-        sd_bus_flush_close_unref(m_Bus);
+        EndServer();
         kill(m_Daemon, SIGTERM);
     }
+    /// The bus stays.
+    void EndServer() {
+        m_Ends = true;
+        if (m_Thread.joinable()) m_Thread.join();
+        sd_bus_flush_close_unref(std::exchange(m_Bus, nullptr));
+    }
 
-    /// What the user does with each toast: the label of a button, "" for the toast itself, or a reason to close.
+    /// What the user does with each toast: the label of a button, "" for the toast itself, a reason to close,
+    /// or nothing (0).
     std::variant<std::string, uint32_t> answer = std::string();
     std::string title, body;
 
@@ -77,7 +82,7 @@ private:
             self.Emit("ActionInvoked", "us", 7u, keys[*button].c_str());
         else
             reason = std::get<uint32_t>(self.answer);
-        self.Emit("NotificationClosed", "uu", 7u, reason);
+        if (reason != 0) self.Emit("NotificationClosed", "uu", 7u, reason);
         return 1;
     }
     template <class... T> void Emit(const char* signal, const char* types, T... values) {
@@ -114,6 +119,31 @@ TEST_F(Toasts, TellWhatTheUserDid) {
         EXPECT_EQ(desktop.body, "a &lt; b");
     }
     EXPECT_TRUE(folder.Has("roaming/Microsoft/Windows/Start Menu/Programs/Chorus.lnk"));
+}
+
+TEST_F(Toasts, FailWhenTheDesktopGoesAndComeOnTheNextOne) {
+    const auto centre = KCToastCenter::Create("Chorus");
+    const auto show = [&](std::promise<Answer>& heard) {
+        centre
+            ->ShowToast([&](Answer given) { heard.set_value(given); },
+                        centre->MakeToastDesigner("A", "B", {OK}, ""))
+            .get();
+    };
+    for (const bool busStays : {true, false}) {
+        std::promise<Answer> lost, heard;
+        std::optional<Desktop> desktop(std::in_place);
+        desktop->answer = 0u;
+        show(lost);
+        if (busStays)
+            desktop->EndServer();
+        else
+            desktop.reset();
+        EXPECT_EQ(lost.get_future().get(), Answer(Failed));
+        desktop.reset();
+        desktop.emplace();
+        show(heard);
+        EXPECT_EQ(heard.get_future().get(), Answer(Neither));
+    }
 }
 
 TEST_F(Toasts, SayWhyTheyWerentShown) {
