@@ -1,6 +1,7 @@
 // Pages on a real desktop: a program of ours has a browser engine, and a window for each page, which stands
 // where the page's own window would be.
 
+#include "Platform/inner/desktop.h"
 #include "Platform/inner/desktop_program.h"
 #include "Platform/inner/page_queue.h"
 #include "Platform/windows.h"
@@ -101,10 +102,15 @@ int64_t follow_host(window* host, uint32_t number, uint64_t a, int64_t b, uint64
     return result;
 }
 
+void end(window* host) {
+    send(host, msg::close); // so that its owner hears of it; he may only hide it
+    destroy_window(host);
+}
+
 void hear(const json& line) {
     const std::lock_guard guard(pages.lock);
-    if (line.is_null()) { // it has died: whoever wants a page opens it again
-        for (const auto& [id, page] : pages.open) post(page->host, msg::close);
+    if (line.is_null()) { // it has died: whoever wants a page again makes a new window
+        for (const auto& [id, page] : pages.open) inner::run_there(page->host, end);
         return;
     }
     const auto found = pages.open.find(line.value("page", 0));

@@ -315,8 +315,18 @@ TEST_F(DesktopPrograms, ShowPages) {
     await("key 112");
     await("typed ab");
     platform::place(host, {300, 200, 600, 500});
+
+    // Its owner would only hide the window, which nobody shows any more.
+    platform::add_hook(
+        host,
+        [](window* w, uint32_t number, uint64_t a, int64_t b, uint64_t, void*) {
+            return number == platform::msg::close ? 0 : platform::next_hook(w, number, a, b);
+        },
+        0, nullptr);
+    EXPECT_EQ(std::system(("pkill -KILL -P " + std::to_string(getpid()) + " KelvoPages").c_str()), 0);
+    for (int i = 0; i < 3000 && platform::is_window(host); ++i) platform::run_pending(10);
+    EXPECT_FALSE(platform::is_window(host));
     engine.close(page);
-    platform::destroy_window(host);
 }
 
 } // namespace
