@@ -3,6 +3,7 @@
 
 #include "Platform/web_view.h"
 
+#include <cstdint>
 #include <functional>
 
 namespace platform::inner {
