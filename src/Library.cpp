@@ -15,7 +15,7 @@ namespace kvKelvoV13_1_0_186 {
 
 namespace {
 
-constexpr uint64_t kOwnFlags = eInitResources | eInitViews | eInitUtilities | 0x20 | 0x1000 | 0x2000;
+constexpr uint64_t kOwnFlags = eInitResources | eInitViews | eInitUtilities | eHandedOn;
 
 constexpr KSLibraryService kServices[] = {
     {eInitResources, [](HINSTANCE, uint64_t flags, const char* owner) { return RM::Init(flags, owner); },

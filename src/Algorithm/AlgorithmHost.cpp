@@ -2,13 +2,13 @@
 
 #include "Automation/AutomationManager.h"
 #include "Core/Convert.h"
-#include "Core/CpuInfo.h"
 #include "Core/Logger.h"
 #include "Core/MemObj.h"
 #include "Core/Random.h"
 #include "Core/System.h"
 #include "Core/Utf8.h"
 #include "Files/Dialogs.h"
+#include "Files/SystemFolders.h"
 #include "Resources/ResourceManager.h"
 
 using namespace KPAPI_PROCESS_MEMORY;

@@ -3,6 +3,7 @@
 #include "Core/CpuInfo.h"
 #include "Core/MemObj.h"
 #include "Files/File.h"
+#include "Files/SystemFolders.h"
 #include "Resources/ResHandles.h"
 #include "Resources/ResourceManager.h"
 #include "XML/TreeBuilder.h"

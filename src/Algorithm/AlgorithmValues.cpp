@@ -2,8 +2,8 @@
 
 #include "Algorithm/KeyValueStore.h"
 #include "Automation/ExportItems.h"
-#include "Core/CpuInfo.h"
 #include "Core/MemObj.h"
+#include "Files/SystemFolders.h"
 #include "GUI/Frame/StandardGUI.h"
 
 #define KELVO_PLUGIN_VALUE(T)                                                                                \

@@ -1,7 +1,5 @@
 #include "Core/CpuInfo.h"
 
-#include "Files/Path.h"
-
 #include <cpuid.h>
 
 namespace kvKelvoV13_1_0_186 {
@@ -121,25 +119,5 @@ KCFixedString<31> KCCPUInfo::GetTypeString() const {
 
 ProcessorType GetCPUType() { return KCCPUInfo().m_Type; }
 KCFixedString<31> GetCPUTypeString() { return KCCPUInfo().GetTypeString(); }
-
-bool ObtainSpecificDiagnosticsFolder(const FM::KCStPath& base, const char* name, FM::KCStPath& found) {
-    const FM::KCStPath places[] = {
-        FM::KCStPath(base, "../Diagnostics"),
-        FM::KCStPath(base, "../../Diagnostics"),
-        FM::KCStPath(eUserDomain, eKelvoPreferencesFolder, "Diagnostics"),
-    };
-    for (const FM::KCStPath& place : places) {
-        FM::KCStPath folder(place, name);
-        if (!folder.IsFolder()) continue;
-        found = std::move(folder);
-        return true;
-    }
-    return false;
-}
-
-bool IsExistSpecificDiagnosticsFolder(const FM::KCStPath& base, const char* name) {
-    FM::KCStPath found;
-    return ObtainSpecificDiagnosticsFolder(base, name, found);
-}
 
 } // namespace kvKelvoV13_1_0_186

@@ -5,10 +5,6 @@
 
 namespace kvKelvoV13_1_0_186 {
 
-namespace FM {
-class KCStPath;
-}
-
 struct KSCPURegisters {
     uint32_t eax = 0;
     uint32_t ebx = 0;
@@ -62,11 +58,5 @@ private:
 
 KELVO_API ProcessorType GetCPUType();
 KELVO_API KCFixedString<31> GetCPUTypeString();
-
-/// Looks for a folder of that name in a "Diagnostics" folder beside `base`, beside its parent, and in the
-/// user's preferences. Such a folder switches a diagnostic behaviour on.
-KELVO_API bool ObtainSpecificDiagnosticsFolder(const FM::KCStPath& base, const char* name,
-                                               FM::KCStPath& found);
-KELVO_API bool IsExistSpecificDiagnosticsFolder(const FM::KCStPath& base, const char* name);
 
 } // namespace kvKelvoV13_1_0_186

@@ -19,6 +19,7 @@ enum KEInitFlags : uint64_t {
     eInitViews = 0x400,
     eInitUtilities = 0x800,
     eCheckLocalServer = 0x8000,
+    eHandedOn = 0x20 | 0x1000 | 0x2000, ///< of the library's own word; nothing here reads them
 };
 
 /// A service of the process that start-up brings up.

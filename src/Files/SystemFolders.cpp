@@ -1,6 +1,7 @@
 #include "Files/SystemFolders.h"
 
 #include "Core/Errors.h"
+#include "Files/Path.h"
 #include "Files/PathRef.h"
 #include "Platform/files.h"
 
@@ -134,3 +135,27 @@ const char* KESystemFoldersName(KESystemFolders folder) {
 }
 
 } // namespace kvKelvoV13_1_0_186::FM
+
+namespace kvKelvoV13_1_0_186 {
+
+bool ObtainSpecificDiagnosticsFolder(const FM::KCStPath& base, const char* name, FM::KCStPath& found) {
+    const FM::KCStPath places[] = {
+        FM::KCStPath(base, "../Diagnostics"),
+        FM::KCStPath(base, "../../Diagnostics"),
+        FM::KCStPath(eUserDomain, eKelvoPreferencesFolder, "Diagnostics"),
+    };
+    for (const FM::KCStPath& place : places) {
+        FM::KCStPath folder(place, name);
+        if (!folder.IsFolder()) continue;
+        found = std::move(folder);
+        return true;
+    }
+    return false;
+}
+
+bool IsExistSpecificDiagnosticsFolder(const FM::KCStPath& base, const char* name) {
+    FM::KCStPath found;
+    return ObtainSpecificDiagnosticsFolder(base, name, found);
+}
+
+} // namespace kvKelvoV13_1_0_186

@@ -45,6 +45,8 @@ enum KESystemFolders : int {
 
 namespace FM {
 
+class KCStPath;
+
 /// A new handle of the folder, or eFMNoSuchSystemFolder and null. The folder itself may be missing.
 KELVO_API int CreateSystemFolderPathRef(KEFoldersDomain domain, KESystemFolders folder, KTPathType*& out);
 /// Where the user's cache folder mirrors `path`.
@@ -54,4 +56,11 @@ KELVO_API const char* KEFoldersDomainName(KEFoldersDomain domain);
 KELVO_API const char* KESystemFoldersName(KESystemFolders folder);
 
 } // namespace FM
+
+/// Looks for a folder of that name in a "Diagnostics" folder beside `base`, beside its parent, and in the
+/// user's preferences. Such a folder switches a diagnostic behaviour on.
+KELVO_API bool ObtainSpecificDiagnosticsFolder(const FM::KCStPath& base, const char* name,
+                                               FM::KCStPath& found);
+KELVO_API bool IsExistSpecificDiagnosticsFolder(const FM::KCStPath& base, const char* name);
+
 } // namespace kvKelvoV13_1_0_186

@@ -100,7 +100,15 @@ enum : uint32_t {
     system_menu = 0x00080000,
     sizing_border = 0x00040000,
 };
-enum extended : uint32_t { top_most = 0x8, layered = 0x80000, no_activate = 0x08000000 };
+enum extended : uint32_t {
+    modal_frame = 0x1,
+    top_most = 0x8,
+    window_edge = 0x100,
+    client_edge = 0x200,
+    static_edge = 0x20000,
+    layered = 0x80000,
+    no_activate = 0x08000000,
+};
 } // namespace style
 
 struct size_range {

@@ -1,8 +1,5 @@
 #include "Core/CpuInfo.h"
 
-#include "support/ScopedEnvironment.h"
-#include "support/TempFolder.h"
-
 #include <gtest/gtest.h>
 
 #include <map>
@@ -84,29 +81,6 @@ TEST(CpuInfo, ChoosesTheProcessCode) {
     EXPECT_EQ(silent.m_Features, 1u);
     EXPECT_EQ(silent.m_Family, 0u);
     EXPECT_EQ(GetCPUTypeString(), KCCPUInfo().GetTypeString());
-}
-
-TEST(CpuInfo, FindsDiagnosticsNextToTheInstallationFirst) {
-    TempFolder folder;
-    ScopedEnvironment root("KELVO_PLATFORM_ROOT", folder.Text().c_str());
-    const FM::KCStPath plugin = folder.Path("Install/Plugins/Echo.bundle");
-    const FM::KCStPath preferences(eUserDomain, eKelvoPreferencesFolder, "Diagnostics/dump_xmls");
-    FM::KCStPath found;
-    EXPECT_FALSE(ObtainSpecificDiagnosticsFolder(plugin, "dump_xmls", found));
-    EXPECT_FALSE(found.IsValid());
-
-    std::filesystem::create_directories(preferences.GetPathString().c_str());
-    EXPECT_TRUE(ObtainSpecificDiagnosticsFolder(plugin, "dump_xmls", found));
-    EXPECT_EQ(found, preferences);
-
-    folder.Write("Install/Diagnostics/dump_xmls/x", "");
-    EXPECT_TRUE(ObtainSpecificDiagnosticsFolder(plugin, "dump_xmls", found));
-    EXPECT_EQ(found, folder.Path("Install/Diagnostics/dump_xmls"));
-
-    folder.Write("Install/Plugins/Diagnostics/dump_xmls", "a file switches nothing");
-    EXPECT_TRUE(ObtainSpecificDiagnosticsFolder(plugin, "dump_xmls", found));
-    EXPECT_EQ(found, folder.Path("Install/Diagnostics/dump_xmls"));
-    EXPECT_FALSE(IsExistSpecificDiagnosticsFolder(plugin, "zero_seed"));
 }
 
 } // namespace

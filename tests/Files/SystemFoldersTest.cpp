@@ -70,3 +70,24 @@ TEST(SystemFolderNames, AreTheirEnumerators) {
     EXPECT_STREQ(FM::KESystemFoldersName(eVST3PresetsFolder), "eVST3PresetsFolder");
     EXPECT_STREQ(FM::KESystemFoldersName(static_cast<KESystemFolders>(25)), "Unknown System Folder");
 }
+
+TEST_F(SystemFolders, OfDiagnosticsAreFoundNextToTheInstallationFirst) {
+    const KCStPath plugin = t.Path("Install/Plugins/Echo.bundle");
+    const KCStPath preferences(eUserDomain, eKelvoPreferencesFolder, "Diagnostics/dump_xmls");
+    KCStPath found;
+    EXPECT_FALSE(ObtainSpecificDiagnosticsFolder(plugin, "dump_xmls", found));
+    EXPECT_FALSE(found.IsValid());
+
+    std::filesystem::create_directories(preferences.GetPathString().c_str());
+    EXPECT_TRUE(ObtainSpecificDiagnosticsFolder(plugin, "dump_xmls", found));
+    EXPECT_EQ(found, preferences);
+
+    t.Write("Install/Diagnostics/dump_xmls/x", "");
+    EXPECT_TRUE(ObtainSpecificDiagnosticsFolder(plugin, "dump_xmls", found));
+    EXPECT_EQ(found, t.Path("Install/Diagnostics/dump_xmls"));
+
+    t.Write("Install/Plugins/Diagnostics/dump_xmls", "a file switches nothing");
+    EXPECT_TRUE(ObtainSpecificDiagnosticsFolder(plugin, "dump_xmls", found));
+    EXPECT_EQ(found, t.Path("Install/Diagnostics/dump_xmls"));
+    EXPECT_FALSE(IsExistSpecificDiagnosticsFolder(plugin, "zero_seed"));
+}

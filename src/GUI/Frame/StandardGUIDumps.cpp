@@ -1,6 +1,6 @@
 #include "Algorithm/Algorithm.h"
-#include "Core/CpuInfo.h"
 #include "Files/File.h"
+#include "Files/SystemFolders.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "GraphicStream/ToSVG.h"
 #include "GraphicStream/ToYAML.h"

@@ -1,7 +1,6 @@
 #include "GUI/Graphs/Arc.h"
 
 #include "GUI/ControlBase/RingBand.h"
-#include "GUI/Controls/ButtonCtrl.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "PluginView/EventData.h"
 #include "XML/Values.h"
@@ -145,7 +144,7 @@ bool CArc_X::IsPointInsideSelf(const KCPoint2D<short>& point, KCEventData* event
 }
 
 KTBuffers* CArc_X::MouseDrag(KCEventData* event, double dx, double dy, KURect<double>* limits) {
-    return DragDirectly(*this, event, dx, dy, limits);
+    return DragDirectly(event, dx, dy, limits);
 }
 
 KTBuffers* CArc_X::MouseWheel(KCEventData* event, double dx, double dy, KURect<double>*) {

@@ -1,6 +1,5 @@
 #include "GUI/Graphs/Bar.h"
 
-#include "GUI/Controls/ButtonCtrl.h"
 #include "XML/Values.h"
 
 #include <algorithm>
@@ -75,7 +74,7 @@ bool CBar_X::IsPointInsideSelf(const KCPoint2D<short>& point, KCEventData* event
 }
 
 KTBuffers* CBar_X::MouseDrag(KCEventData* event, double dx, double dy, KURect<double>* limits) {
-    return DragDirectly(*this, event, dx, dy, limits);
+    return DragDirectly(event, dx, dy, limits);
 }
 
 KTBuffers* CBar_X::MouseUpSelf(KCEventData* event) {

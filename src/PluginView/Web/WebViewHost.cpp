@@ -287,7 +287,9 @@ void webview_set_fullscreen(webview* view, int fullScreen) {
         place(host->handle, host->bounds);
         return;
     }
-    constexpr uint64_t frame = style::caption | style::sizing_border, extendedFrame = 0x20301;
+    constexpr uint64_t frame = style::caption | style::sizing_border;
+    constexpr uint64_t extendedFrame =
+        style::modal_frame | style::window_edge | style::client_edge | style::static_edge;
     host->bounds = bounds(host->handle);
     host->style = word(host->handle, field::style);
     host->extendedStyle = word(host->handle, field::extended);
