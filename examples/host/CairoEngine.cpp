@@ -92,6 +92,29 @@ std::string Valid(std::string_view text) {
     return valid;
 }
 
+struct Edges {
+    double left, top, right, bottom;
+};
+
+/// On whole pixels of the screen: what is drawn again and again would shine through soft edges.
+Edges Snap(cairo_t* cairo, double x, double y, double width, double height) {
+    Edges edges{x, y, x + width, y + height};
+    cairo_matrix_t matrix;
+    cairo_get_matrix(cairo, &matrix);
+    if (matrix.xy != 0 || matrix.yx != 0) return edges;                           // it is rotated
+    const auto round = [](double pixel) { return std::floor(pixel + 0.500001); }; // alike for all halves
+    const auto snap = [&](double& first, double& last, double scale, double offset) {
+        const double from = round(first * scale + offset);
+        double to = round(last * scale + offset);
+        if (from == to && first != last) ++to; // nothing disappears
+        first = (from - offset) / scale;
+        last = (to - offset) / scale;
+    };
+    snap(edges.left, edges.right, matrix.xx, matrix.x0);
+    snap(edges.top, edges.bottom, matrix.yy, matrix.y0);
+    return edges;
+}
+
 void SetAntialias(cairo_t* cairo, bool on) {
     cairo_set_antialias(cairo, on ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
 }
@@ -144,13 +167,14 @@ void CairoEngine::Image(int id, const SGSRect& place) {
     const int width = cairo_image_surface_get_width(surface),
               height = cairo_image_surface_get_height(surface);
     const bool ownSize = place.w == 0 && place.h == 0;
-    const double scaleX = ownSize ? scale : double(place.w) / width;
-    const double scaleY = ownSize ? scale : double(place.h) / height;
-    if (scaleX == 0 || scaleY == 0) return; // cairo would never draw again
+    const auto [left, top, right, bottom] = Snap(m_Cairo, place.x, place.y, ownSize ? scale * width : place.w,
+                                                 ownSize ? scale * height : place.h);
+    if (left == right || top == bottom) return; // cairo would never draw again
     cairo_save(m_Cairo);
-    cairo_translate(m_Cairo, place.x, place.y);
-    cairo_scale(m_Cairo, scaleX, scaleY);
+    cairo_translate(m_Cairo, left, top);
+    cairo_scale(m_Cairo, (right - left) / width, (bottom - top) / height);
     cairo_set_source_surface(m_Cairo, surface, 0, 0);
+    cairo_pattern_set_extend(cairo_get_source(m_Cairo), CAIRO_EXTEND_PAD); // nor soft edges from beyond
     // Cairo's own choice takes ten times as long, and looks better only below half the image's size.
     cairo_matrix_t matrix;
     cairo_get_matrix(m_Cairo, &matrix);
@@ -165,7 +189,7 @@ int CairoEngine::DrawImage(SGSDrawImage& record) {
     const SGSRect& clip = record.clip_rect;
     cairo_save(m_Cairo);
     if (clip != SGSRect()) {
-        cairo_rectangle(m_Cairo, clip.x, clip.y, clip.w, clip.h);
+        AddRect(clip);
         Clip();
     }
     Image(record.ResID, record.draw_rect);
@@ -504,9 +528,14 @@ void CairoEngine::Clip() {
 }
 
 int CairoEngine::ClipRect(SGSClipRect& record) {
-    cairo_rectangle(m_Cairo, record.rect.x, record.rect.y, record.rect.w, record.rect.h);
+    AddRect(record.rect);
     Clip();
     return 0;
+}
+
+void CairoEngine::AddRect(const SGSRect& rect) {
+    const auto [left, top, right, bottom] = Snap(m_Cairo, rect.x, rect.y, rect.w, rect.h);
+    cairo_rectangle(m_Cairo, left, top, right - left, bottom - top);
 }
 
 void CairoEngine::AddRects() {
@@ -515,7 +544,7 @@ void CairoEngine::AddRects() {
     for (int i = 0; i < data->count; ++i) {
         SGSRect rect;
         std::memcpy(&rect, static_cast<const char*>(data->Payload()) + i * sizeof rect, sizeof rect);
-        cairo_rectangle(m_Cairo, rect.x, rect.y, rect.w, rect.h);
+        AddRect(rect);
     }
 }
 

@@ -50,6 +50,7 @@ private:
     template <class Visit> void EachTriangle(int method, Visit visit) const;
     void AddStrip() const;
     void ShadeTriangles(int method);
+    void AddRect(const kvGS::SGSRect& rect);
     void AddRects();
     void Clip();
     void SetFont(const kvGS::SGSFont& font);

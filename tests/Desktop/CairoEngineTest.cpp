@@ -2,6 +2,8 @@
 
 #include "Core/Color.h"
 #include "GraphicStream/Writer.h"
+#include "support/TempFolder.h"
+#include "support/TestImages.h"
 
 #include <cmath>
 #include <functional>
@@ -16,7 +18,10 @@ constexpr KCRGBAColor kRed{255, 0, 0, 255}, kBlue{0, 0, 255, 255};
 /// 40 x 40 pixels, black at first.
 class Picture {
 public:
-    Picture() { cairo_paint(m_Cairo); }
+    explicit Picture(double scale = 1) {
+        cairo_paint(m_Cairo);
+        cairo_scale(m_Cairo, scale, scale);
+    }
     ~Picture() {
         cairo_destroy(m_Cairo);
         cairo_surface_destroy(m_Surface);
@@ -61,6 +66,30 @@ TEST(CairoEngine, ClipsUntilTheFrameEnds) {
 
     picture.Draw([](KCGraphicStreamBinaryWriter& writer) { writer.DrawXORRect({0, 0, 40, 40}); });
     EXPECT_EQ(picture.At(39, 39), 0xFFFF00u) << "what was there is inverted";
+}
+
+TEST(CairoEngine, PicturesAndClipsEndOnTheSameWholePixels) {
+    TempFolder folder;
+    folder.Write("One.bundle/Contents/Resources/PNG_/7", TestImages::File(TestImages::kOpaquePNG));
+    const auto draw = [&](auto clip) {
+        Picture picture(1.25);
+        picture.Draw([&](KCGraphicStreamBinaryWriter& writer) {
+            writer.SpecialText(eResourcesBaseURL, (folder / "One.bundle").c_str());
+            writer.DrawSolidRect(kRed, KURect<short>(0, 0, 40, 40));
+            clip(writer, KURect<short>(2, 2, 7, 7)); // 2.5 to 8.75
+        });
+        std::string row;
+        for (int x = 0; x < 12; ++x)
+            row += picture.At(x, x) == 0xFF0000 ? '.' : picture.At(x, x) == 0x010203 ? 'x' : '?';
+        return row;
+    };
+    EXPECT_EQ(draw([](auto& writer, const auto& rect) { writer.DrawPNGScaled(7, rect, {}); }),
+              "...xxxxxx...");
+    EXPECT_EQ(draw([](auto& writer, const auto& rect) {
+                  writer.ClipRect(rect);
+                  writer.DrawSolidRect({1, 2, 3, 255}, KURect<short>(0, 0, 40, 40));
+              }),
+              "...xxxxxx...");
 }
 
 /// Any error of cairo's stays, and nothing more would be drawn.

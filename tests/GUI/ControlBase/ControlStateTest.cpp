@@ -35,6 +35,9 @@ TEST_F(ControlState, TakesItsWindowsAlong) {
 
     EXPECT_EQ(control.GetValueRect(), Rect(320, 110, 340, 210));
     EXPECT_EQ(control.GetCombinedRect(), Rect(220, 110, 340, 210));
+    gain.SetUnitsWin(NewWindow({300, 210, 320, 230}));
+    EXPECT_EQ(control.GetCombinedRect(), Rect(220, 110, 340, 230))
+        << "drawn again, a text outside gets bolder";
     EXPECT_TRUE(gui.isFullPass); // the old place has to be drawn, too
 }
 
