@@ -1,6 +1,7 @@
 #include "Algorithm/AlgorithmMemory.h"
 
 #include "Algorithm/Algorithm.h"
+#include "Core/Logger.h"
 
 #include <algorithm>
 #include <cstring>
@@ -37,7 +38,12 @@ void KCAlgorithmMemory::WriteCoef(int (*toWord)(T, char*), T value, int index, b
     std::vector<char>& image = GetCoefImage(withBypass);
     char* const word = FindWord(image, index);
     const ptrdiff_t room = image.data() + image.size() - word;
-    if (room > 0 && room >= m_DSPWordSize) toWord(value, word);
+    if (room > 0 && room >= m_DSPWordSize)
+        toWord(value, word);
+    else
+        KELVO_LOG(eLogWarning, "KCAlgorithmMemory::WriteCoef",
+                  m_Alg.GetAlgName() << " writes coefficient " << index << ", but \"Coefs\" says "
+                                     << GetCoefsNum());
 }
 
 /// Fills a buffer from one of the instance's images. The counts can change after the images were sized: what

@@ -1,6 +1,7 @@
 #include "Algorithm/Algorithm.h"
 
 #include "Components/ComponentFilter.h"
+#include "Core/Logger.h"
 #include "Params/ParamXML.h"
 #include "Presets/PresetData.h"
 #include "Presets/PresetInfo.h"
@@ -32,7 +33,10 @@ public:
         std::string name;
         if (!element.GetAttrib("Parent", name)) return nullptr;
         const auto parent = m_Elements.find(name);
-        return parent == m_Elements.end() ? nullptr : parent->second;
+        if (parent != m_Elements.end()) return parent->second;
+        KELVO_LOG(eLogWarning, "cALGORITHM::ReadParametersXML",
+                  element.GetAttribString("Name") << " has an unknown parent: " << name);
+        return nullptr;
     }
 
 private:

@@ -93,6 +93,19 @@ template <class Map> auto Find(const Map& map, const KCFixedStringBase& name) {
     return entry == map.end() ? nullptr : &entry->second;
 }
 
+void WarnOfUnknown(const char* kind, const KCFixedStringBase& name, const KCFixedStringBase& paramName) {
+    KELVO_LOG(eLogWarning, "sCONTROL_PARAMXML", paramName << " has an unknown " << kind << ": " << name);
+}
+
+/// A name that nobody knows counts as none.
+template <class Map>
+auto FindNamed(const Map& map, const KCFixedStringBase& name, const char* kind,
+               const KCFixedStringBase& paramName) {
+    const auto* found = Find(map, name);
+    if (!found && !name.empty()) WarnOfUnknown(kind, name, paramName);
+    return found;
+}
+
 } // namespace
 
 sCONTROL_PARAMXML::sCONTROL_PARAMXML(KTResContainerType*& container,
@@ -221,7 +234,7 @@ void sCONTROL_PARAMXML::ReadExtensionClass(const CXMLElement& element) {
     if (!element.GetAttrib("Type", type)) return;
     if (type.view() == kDeleteParentValue) {
         extensionObject.reset();
-    } else if (const auto* create = Find(m_ExtensionClasses, type)) {
+    } else if (const auto* create = FindNamed(m_ExtensionClasses, type, "extension", paramName)) {
         extensionObject.reset((*create)(ResourceContainer()));
         if (extensionObject) extensionObject->ReadFromXML(&element);
     }
@@ -231,7 +244,7 @@ void sCONTROL_PARAMXML::ReadDrawClass(const CXMLElement& element) {
     KCFixedString<127> type;
     if (!element.GetAttrib("Type", type)) return;
     if (KCFixedString<31> dataType; element.GetAttrib("DataType", dataType)) type << '_' << dataType;
-    const auto* create = Find(m_DrawClasses, type);
+    const auto* create = FindNamed(m_DrawClasses, type, "draw class", paramName);
     if (!create) return;
     drawClassObject.reset((*create)(ResourceContainer()));
     if (!drawClassObject) return;
@@ -273,11 +286,9 @@ void sCONTROL_PARAMXML::handleToggleMapWriteToParam() {
 }
 
 void sCONTROL_PARAMXML::WriteDataToMembers(sCONTROL_PARAM& param) {
-    const auto* display = Find(m_DisplayFunctions, displayFunctionName);
-    if (!display && !displayFunctionName.empty())
-        KELVO_LOG(eLogWarning, "sCONTROL_PARAMXML::WriteDataToMembers",
-                  paramName << " has an unknown display function: " << displayFunctionName);
-    const auto* mouseDelta = Find(m_MouseDeltaFunctions, mouseDeltaFunctionName);
+    const auto* display = FindNamed(m_DisplayFunctions, displayFunctionName, "display function", paramName);
+    const auto* mouseDelta =
+        FindNamed(m_MouseDeltaFunctions, mouseDeltaFunctionName, "mouse-delta function", paramName);
     const auto* scale = Find(m_ScaleFunctions, scaleTypeName);
     if (displayFunctionName == "DisplayTheSame") paramFlags.Set(eParamFlagDisplayTheSame);
     if (scaleTypeName == "toggleMap") handleToggleMapWriteToParam();
@@ -289,6 +300,8 @@ void sCONTROL_PARAMXML::WriteDataToMembers(sCONTROL_PARAM& param) {
     param.SetScale(minimumValue, maximumValue, resolutionValue, numberOfStates, scaleVar, scaleTypeName,
                    scale ? scale->m_Scale : nullptr, scale ? scale->m_Inverse : nullptr, statePoints,
                    realWorldPoints);
+    if (!scale && param.ScaleFunc == DummyScale && scaleTypeName != "None")
+        WarnOfUnknown("scale", scaleTypeName, paramName);
     param.SetScaleDefaults(resetValue, resetValueType, initialValue, initialValueType);
     param.SetFlags(paramFlags);
     param.SetDisplayFunc(display ? display->GetFunction(&param) : nullptr);

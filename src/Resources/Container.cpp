@@ -1,7 +1,9 @@
 #include "Resources/Container.h"
 
+#include "Core/Logger.h"
 #include "Platform/modules.h"
 #include "Resources/ResConvert.h"
+#include "XML/Element.h"
 
 #include <algorithm>
 #include <array>
@@ -117,6 +119,19 @@ KCFixedString<63> AttributeKey(const KCResKey& key, const char* name) {
     return KCFixedString<63>(text);
 }
 
+/// For whoever wonders why a plug-in doesn't start.
+void LogUnreadable(const KCResKey& key, int error) {
+    KELVO_LOG(eLogError, "KCResContainer_Base",
+              key.str(':') << " can't be read: " << KTErrName(error) << " (" << error << ')');
+}
+
+/// An XML text that ends early is there as far as it goes.
+int ErrorInside(const KTResourceType& record) {
+    const bool isXML = dynamic_cast<const KCResConvertCXMLElement*>(&record.Converter());
+    return isXML && record.m_Data.m_Ptr ? static_cast<XML::CXMLElement*>(record.m_Data.m_Ptr)->GetError()
+                                        : eNoErr;
+}
+
 } // namespace
 
 KCResContainer_Base::KCResContainer_Base(const KCResContainerInfo& info)
@@ -173,8 +188,10 @@ int KCResContainer_Base::GetAResource(const KCResKey& key, KTResourceType*& out)
         return eNoErr;
     }
     auto record = std::make_unique<KTResourceType>(key, this);
-    if (const int error = ReadBytes(*record)) return error;
-    if (const int error = record->Converter().DataToObject(record->m_Data)) return error;
+    int error = ReadBytes(*record);
+    if (!error) error = record->Converter().DataToObject(record->m_Data);
+    if (const int reason = error ? error : ErrorInside(*record)) LogUnreadable(key, reason);
+    if (error) return error;
     out = Insert(std::move(record));
     return eNoErr;
 }
@@ -211,6 +228,7 @@ int KCResContainer_Base::Derive(const KCResKey& key, KTResourceType*& out) {
     record->ReadOwnBytes();
     record->m_IsBaseObject = record->m_Data.m_Ptr == base->m_Data.m_Ptr;
     if (error != eNoErr) {
+        LogUnreadable(key, error);
         record.reset();
         ReleaseResource(base);
         return error;
