@@ -9,6 +9,14 @@
 
 namespace {
 
+/// Long texts have several lines, also without blanks.
+void Wrap(GtkWidget* label, gpointer = nullptr) {
+    constexpr int kCharacters = 60;
+    gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
+    gtk_label_set_line_wrap_mode(GTK_LABEL(label), PANGO_WRAP_WORD_CHAR);
+    gtk_label_set_max_width_chars(GTK_LABEL(label), kCharacters);
+}
+
 gboolean TellShown(GtkWidget*, GdkEvent*, Question* question) {
     Tell({{"id", question->id}, {"shown", true}});
     return FALSE;
@@ -104,6 +112,9 @@ void AskMessage(Question& question) {
         gtk_message_dialog_new(nullptr, GTK_DIALOG_MODAL, GTK_MESSAGE_INFO,
                                question.ask.value("cancel", false) ? GTK_BUTTONS_OK_CANCEL : GTK_BUTTONS_OK,
                                "%s", question.ask.value("text", "").c_str()));
+    gtk_container_foreach(
+        GTK_CONTAINER(gtk_message_dialog_get_message_area(GTK_MESSAGE_DIALOG(question.widget))), Wrap,
+        nullptr);
     gtk_dialog_set_default_response(GTK_DIALOG(question.widget), GTK_RESPONSE_OK); // or Return cancels
     g_signal_connect(question.widget, "response", G_CALLBACK(AnswerMessage), &question);
     ShowOver(question);
@@ -211,12 +222,9 @@ void UpdateTree(GtkTreeView* tree, const json& control) {
     gtk_tree_path_free(path);
 }
 
-/// Long ones have several lines.
 GtkWidget* MakeText(bool canBeCopied) {
-    constexpr int kCharacters = 60;
     GtkWidget* label = gtk_label_new("");
-    gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
-    gtk_label_set_max_width_chars(GTK_LABEL(label), kCharacters);
+    Wrap(label);
     gtk_label_set_selectable(GTK_LABEL(label), canBeCopied);
     return label;
 }
@@ -313,4 +321,7 @@ void ShowDialog(Question& question) {
     g_signal_connect(dialog, "delete-event", G_CALLBACK(gtk_true), nullptr);
     ShowOver(question);
     UpdateDialog(question, question.ask["controls"]);
+    // A text without a field or a button beside it would show a caret.
+    if (GTK_IS_LABEL(gtk_window_get_focus(GTK_WINDOW(dialog))))
+        gtk_window_set_focus(GTK_WINDOW(dialog), nullptr);
 }

@@ -25,11 +25,14 @@ public:
     int SavePicture(cALGORITHM& plugin, const FM::KCStPath& file);
 
 private:
+    /// From place to place in the GUI.
     void Mouse(KCPoint2D<short> from, KCPoint2D<short> to);
 };
 
 void Window::Mouse(KCPoint2D<short> from, KCPoint2D<short> to) {
+    const double scale = GetGUI()->GetGuiScalingFactor();
     const auto send = [&](platform::mouse_kind kind, KCPoint2D<short> place) {
+        place.Scale(scale);
         platform::mouse(GetNative(), kind, {place.x, place.y}, platform::button::left);
         platform::run_pending();
     };

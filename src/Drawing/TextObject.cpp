@@ -125,8 +125,9 @@ void KCTextObject::SetFontName(const KCFixedString<31>& name) {
 }
 
 void KCTextObject::SetText(const char* text) {
-    if (m_Text.compare(text ? text : "") == 0) return;
-    m_Text = text;
+    const std::string_view fitting = UTF8Cut(text ? text : "", m_Text.max_size());
+    if (m_Text.view() == fitting) return;
+    m_Text.assign(fitting.data(), fitting.size());
     m_TextBox = CalculateTextBox(m_Text.c_str());
 }
 

@@ -7,6 +7,7 @@
 #include "PluginView/Menus/MenuDrawing.h"
 #include "PluginView/Menus/NativeImage.h"
 #include "PluginView/PluginView.h"
+#include "XML/TreeText.h"
 
 #include <algorithm>
 #include <vector>
@@ -34,7 +35,8 @@ void* UserDataOf(const platform::menu_item& item) {
 
 /// A state that the flags don't name stays.
 void SetTitleAndStates(platform::menu_item& item, const KCMenuItemInfo& info) {
-    item.title = info.title.view();
+    item.title =
+        XML::WholeCharacters(info.title.view(), info.title.max_size()); // a fixed text is cut anywhere
     item.text = item.title.empty() ? " " : item.title;
     item.separator |= (info.flags & eItemSeparator) != 0;
     if (item.separator) return;
