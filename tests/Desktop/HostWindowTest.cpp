@@ -193,6 +193,16 @@ TEST_F(HostWindow, ShowsThePresetBrowser) {
     EXPECT_GT(TurnUp(), 6);
     Mouse(kPreviousPreset, "click 1"); // the page steps, round to the same one
     EXPECT_EQ(Value("Mid Gain"), 6);
+
+#ifdef KELVO_MENUS
+    const double turned = TurnUp();
+    desktop.Do("search --name '^Preset Browser$' mousemove --window %1 50 100 click 1"); // Save As...
+    desktop.Do("search --sync --onlyvisible --name '^Save File$' windowfocus --sync");
+    EXPECT_EQ(std::system((click + "; sleep 0.5").c_str()), 0);
+    desktop.Do("key Escape; while xdotool search --onlyvisible --name '^Save File$'; do sleep 0.1; done; "
+               "xdotool getdisplaygeometry");
+    EXPECT_GT(TurnUp(), turned) << "the page loads nothing while its dialog is open";
+#endif
 }
 #endif
 
