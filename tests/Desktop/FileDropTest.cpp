@@ -1,0 +1,112 @@
+#include "support/Desktop.h"
+
+#include "PluginView/DragAndDrop.h"
+#include "PluginView/EventData.h"
+#include "PluginView/PluginView.h"
+
+#include "XWindow.h"
+
+#include <X11/Xatom.h>
+
+using namespace PluginViewManager;
+
+namespace {
+
+/// Another program, from which the user drags a file over the host's window.
+class Source {
+public:
+    explicit Source(XWindow& host) : m_Host(host) {
+        XSetSelectionOwner(m_Display, Name("XdndSelection"), m_Window, CurrentTime);
+    }
+    ~Source() { XCloseDisplay(m_Display); }
+
+    void Tell(const char* message, std::array<long, 4> data = {}) {
+        XEvent event{};
+        event.xclient.type = ClientMessage;
+        event.xclient.window = m_Target;
+        event.xclient.message_type = Name(message);
+        event.xclient.format = 32;
+        event.xclient.data.l[0] = long(m_Window);
+        std::ranges::copy(data, event.xclient.data.l + 1);
+        XSendEvent(m_Display, m_Target, False, NoEventMask, &event);
+        XFlush(m_Display);
+    }
+    /// Whether the host takes it. Meanwhile it asks for the file.
+    bool Await(const char* answer) {
+        for (int i = 0; i < 1000; m_Host.Wait(), ++i) {
+            while (m_Host.Feed()) platform::run_pending();
+            for (XEvent event; XPending(m_Display) > 0;) {
+                XNextEvent(m_Display, &event);
+                if (event.type == SelectionRequest) Give(event.xselectionrequest);
+                if (event.type == ClientMessage && event.xclient.message_type == Name(answer))
+                    return event.xclient.data.l[1] & 1;
+            }
+        }
+        ADD_FAILURE() << "there is no " << answer;
+        return false;
+    }
+
+private:
+    Atom Name(const char* name) const { return XInternAtom(m_Display, name, False); }
+    void Give(const XSelectionRequestEvent& request) {
+        const std::string files = "file:///home/My%20S%C3%B6und.xps\r\nfile:///home/b.xps\r\n";
+        XChangeProperty(m_Display, request.requestor, request.property, request.target, 8, PropModeReplace,
+                        reinterpret_cast<const unsigned char*>(files.data()), int(files.size()));
+        XEvent reply{};
+        reply.xselection = {SelectionNotify,
+                            0,
+                            True,
+                            m_Display,
+                            request.requestor,
+                            request.selection,
+                            request.target,
+                            request.property,
+                            request.time};
+        XSendEvent(m_Display, request.requestor, False, NoEventMask, &reply);
+        XFlush(m_Display);
+    }
+
+    XWindow& m_Host;
+    const Window m_Target =
+        reinterpret_cast<Window>(platform::property(m_Host.GetNative(), platform::native_window));
+    Display* const m_Display = XOpenDisplay(nullptr);
+    const Window m_Window = XCreateSimpleWindow(m_Display, DefaultRootWindow(m_Display), 0, 0, 9, 9, 0, 0, 0);
+};
+
+TEST(FileDrop, ReachesTheViewInTheHostsWindow) {
+    const Desktop desktop;
+    XWindow host("Host", {200, 100});
+    std::string dropped;
+    KCPluginViewCreateOptions options;
+    options.parent = host.GetNative();
+    options.size = {200, 100};
+    options.userData = &dropped;
+    options.eventHandler = [](void*, KEEventTypes type, KCEventData* event, void* dropped) {
+        if (type == eFileDragOver && event->GetMouseLocation().x < 100) event->AcceptDraggedFile();
+        if (type == eFileDrop) *static_cast<std::string*>(dropped) = event->GetDraggedFile();
+        return true;
+    };
+    KSPluginView* view = nullptr;
+    ASSERT_EQ(CreatePluginView(options, view), 0);
+    RegisterOsForDragAndDrop(view);
+
+    while (platform::bounds(host.GetNative()).left < 100) // the window manager puts it into the middle
+        if (!host.Feed()) host.Wait();
+    Source source(host);
+    const auto move = [&](int x) {
+        const platform::rect place = platform::bounds(host.GetNative());
+        source.Tell("XdndPosition", {0, long(place.left + x) << 16 | (place.top + 50), CurrentTime});
+        return source.Await("XdndStatus");
+    };
+    source.Tell("XdndEnter", {5L << 24});
+    EXPECT_TRUE(move(30));
+    EXPECT_FALSE(move(150)) << "the plug-in doesn't want it there";
+    EXPECT_TRUE(move(40));
+    source.Tell("XdndDrop");
+    EXPECT_TRUE(source.Await("XdndFinished"));
+    EXPECT_EQ(dropped, "/home/My S\xC3\xB6und.xps");
+    UnregisterOsForDragAndDrop(view);
+    DisposePluginView(view);
+}
+
+} // namespace
