@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <thread>
 
 namespace {
 
@@ -103,6 +104,20 @@ TEST_F(Automation, TheHostTurnsParametersAndHearsOfThem) {
     EXPECT_EQ(info.m_NumStates, 5);
     info.m_Version = 10;
     EXPECT_EQ(plugin.GetControlAutomationInfo(&info), kOtherRecordVersion);
+}
+
+TEST_F(Automation, TheHostHearsOfTouchesAndReleasesInTurn) {
+    StartWithBoth();
+    std::string heard;
+    instance.host.onOther = [&](const FakeHost::Entry& call) {
+        if (call.operation == eHostAutomationRelease) heard += "release ";
+        if (call.operation != eHostAutomationTouch) return;
+        heard += "touch ";
+        std::thread([&] { plugin.Release(0); }).join();
+        heard += "heard ";
+    };
+    plugin.Touch(0);
+    EXPECT_EQ(heard, "touch heard release ");
 }
 
 TEST_F(Automation, AParameterMovesOncePerCall) {
