@@ -152,7 +152,9 @@ SuiteChildrenBaseAlg::TranslateTextToState_Self(size_t param, const KCFixedStrin
     if (!track || param != GetTrackNameParamID()) return eTextNotTranslated;
     state = GetRealWorld(param) == 0 ? 1 : 0; // each new name is a change that the host hears of
     // A "TextEntry" has made the text the parameter's by now.
-    if (track->GetStringValue() == text && m_ShownTrackName == text) return eTextNotTranslated;
+    KCFixedString<127> present;
+    track->GetValueString(present);
+    if (present == text && m_ShownTrackName == text) return eTextNotTranslated;
     SetTrackNameVariables(text.c_str());
     constexpr intptr_t kTrackName = 101;
     CallHost(KPAPI_PROCESS_MEMORY::eHostMessage, reinterpret_cast<void*>(kTrackName),

@@ -6,11 +6,8 @@ namespace kvKelvoV13_1_0_186 {
 
 void DisplayNothing(double, double, KCFixedStringBase& text) { text.clear(); }
 
-DisplayTheSame::DisplayTheSame(const KCParam_Base* param)
-    : m_ValueString(param ? &param->mValueString : nullptr) {}
-
 void DisplayTheSame::operator()(double, double, KCFixedStringBase& text) const {
-    if (m_ValueString) text = *m_ValueString;
+    if (m_Param) m_Param->GetValueString(text);
 }
 
 DisplayRealWorldString::DisplayRealWorldString(const KCParam_Base* param)

@@ -15,11 +15,11 @@ KELVO_API void DisplayNothing(double state, double realWorld, KCFixedStringBase&
 /// them to its new self.
 class KELVO_API DisplayTheSame {
 public:
-    explicit DisplayTheSame(const KCParam_Base* param);
+    explicit DisplayTheSame(const KCParam_Base* param) : m_Param(param) {}
     void operator()(double state, double realWorld, KCFixedStringBase& text) const;
 
 private:
-    const KCFixedString<127>* m_ValueString;
+    const KCParam_Base* m_Param;
 };
 
 /// Shows the parameter's display string of that number.

@@ -5,12 +5,15 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <mutex>
 
 namespace kvKelvoV13_1_0_186 {
 
 namespace {
 
 constexpr double kLastState = 1000;
+
+std::mutex g_ValueStrings; // of all parameters, held for one copy: hosts read them on threads of their own
 
 double LimitState(double state) { return state > 0 ? std::min(state, kLastState) : 0; }
 
@@ -51,7 +54,7 @@ void KCParam_Base::CopyTexts(const KCParam_Base& other) {
     m_Name = other.m_Name;
     mLabelString = other.mLabelString;
     mUnitsString = other.mUnitsString;
-    mValueString = other.mValueString;
+    other.GetValueString(mValueString);
     m_scale_type = other.m_scale_type;
     m_sDisplayFuncName = other.m_sDisplayFuncName;
 }
@@ -309,10 +312,23 @@ void KCParam_Base::TranslateValueString(double state, KCFixedStringBase& text) c
     if (m_DisplayFunc) m_DisplayFunc(state, StateToRealWorld(state), text);
 }
 
+void KCParam_Base::GetValueString(KCFixedStringBase& text) const {
+    const std::lock_guard guard(g_ValueStrings);
+    text = mValueString;
+}
+void KCParam_Base::SetValueString(const KCFixedStringBase& text) {
+    const std::lock_guard guard(g_ValueStrings);
+    mValueString = text;
+}
 void KCParam_Base::UpdateValueString(EPluginSetup setup) {
     if (!m_DisplayFunc) return;
-    if (!m_Flags.Test(eParamFlagDisplayTheSame)) mValueString.clear();
-    m_DisplayFunc(dState[setup], dRealWorld[setup], mValueString);
+    KCFixedString<127> text; // built aside: others may be reading the present one
+    if (m_Flags.Test(eParamFlagDisplayTheSame)) GetValueString(text);
+    const double realWorld = dRealWorld[setup];
+    m_DisplayFunc(dState[setup], realWorld, text);
+    SetValueString(text);
+    if (dRealWorld[setup] != realWorld)
+        UpdateParamDisplay(); // what came meanwhile may have been shown before
 }
 
 } // namespace kvKelvoV13_1_0_186

@@ -133,13 +133,13 @@ public:
 
     void GetLabelString(KCFixedStringBase& text) const { text = mLabelString; }
     void GetUnitsString(KCFixedStringBase& text) const { text = mUnitsString; }
-    void GetValueString(KCFixedStringBase& text) const { text = mValueString; }
+    void GetValueString(KCFixedStringBase& text) const;
     const KCFixedString<127>& GetStringValue() const { return mValueString; }
     const KCFixedString<127>& GetScaleType() const { return m_scale_type; }
     void SetLabelString(const KCFixedStringBase& text) { mLabelString = text; }
     void SetUnitsString(const KCFixedStringBase& text) { mUnitsString = text; }
-    void SetValueString(const KCFixedStringBase& text) { mValueString = text; }
-    void SetValueString(const char* text) { mValueString = text; }
+    void SetValueString(const KCFixedStringBase& text);
+    void SetValueString(const char* text) { SetValueString(KCFixedString<127>(text)); }
 
     /// An empty function shows nothing.
     void SetDisplayFunc(KTDisplayFunc function);

@@ -187,6 +187,13 @@ TEST(ParamBase, ADisplayFunctionWritesTheText) {
     param.SetFlags(TBitVector<unsigned int>().Set(eParamFlagDisplayTheSame));
     param.UpdateValueString(eSetupA);
     EXPECT_EQ(param.GetStringValue(), "500:500:0");
+    std::string meanwhile; // what another thread would read
+    param.SetDisplayFunc([&](double, double, KCFixedStringBase& text) {
+        text = "half";
+        meanwhile = param.GetStringValue().c_str();
+    });
+    param.UpdateValueString(eSetupA);
+    EXPECT_EQ(meanwhile, "500:500:0");
     param.SetDisplayFunc(nullptr);
     EXPECT_EQ(Shown(param, 500), "");
 }
