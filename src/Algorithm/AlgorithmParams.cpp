@@ -223,6 +223,7 @@ void cALGORITHM::UnscaleAllParams(EPluginSetup setup) {
 // ---- Drags whose process update waits for their end ----
 
 KTBuffers* cALGORITHM::DragParam(size_t id, double state) {
+    const KCAlgorithmLocker lock(*this);
     sCONTROL_PARAM& param = m_Params[id];
     const EPluginSetup setup = m_ActiveSetup;
     if (!(state >= 0 && state <= kMaxState) || param.GetFlags().Test(eParamFlagDisplayOnlyParam) ||
@@ -239,6 +240,7 @@ KTBuffers* cALGORITHM::DragParam(size_t id, double state) {
 }
 
 void cALGORITHM::FinishDragParam(size_t id) {
+    const KCAlgorithmLocker lock(*this);
     m_Params[id].m_bDragFinished = true;
     m_Params[id].m_dOriginalDragState = -1.0;
 }
