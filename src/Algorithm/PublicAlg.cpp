@@ -80,7 +80,9 @@ void CPublicAlg::OpenSearchAndBrowseHtmlView(const KCPoint2D<short>& location,
 KTResContainerType* CPublicAlg::ResourceContainer() const { return m_Algorithm->ResourceContainer(); }
 void CPublicAlg::UpdateAlg() const { m_Algorithm->UpdateDSPCoefs(true); }
 
-KCAlgorithmLocker::KCAlgorithmLocker(cALGORITHM& algorithm) : m_Algorithm(algorithm) {
-    m_Algorithm.LockAlg();
+KCAlgorithmLocker::KCAlgorithmLocker(cALGORITHM* algorithm) : m_Algorithm(algorithm) {
+    if (m_Algorithm) m_Algorithm->LockAlg();
 }
-KCAlgorithmLocker::~KCAlgorithmLocker() { m_Algorithm.UnLockAlg(); }
+KCAlgorithmLocker::~KCAlgorithmLocker() {
+    if (m_Algorithm) m_Algorithm->UnLockAlg();
+}

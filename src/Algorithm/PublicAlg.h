@@ -91,14 +91,16 @@ private:
 /// Holds an instance's algorithm lock for its own lifetime.
 class KELVO_API KCAlgorithmLocker {
 public:
-    explicit KCAlgorithmLocker(cALGORITHM& algorithm);
-    explicit KCAlgorithmLocker(const CPublicAlg& algorithm) : KCAlgorithmLocker(*algorithm.GetAlg()) {}
+    explicit KCAlgorithmLocker(cALGORITHM& algorithm) : KCAlgorithmLocker(&algorithm) {}
+    /// Null: there is nothing to lock.
+    explicit KCAlgorithmLocker(cALGORITHM* algorithm);
+    explicit KCAlgorithmLocker(const CPublicAlg& algorithm) : KCAlgorithmLocker(algorithm.GetAlg()) {}
     /// Takes over a lock that TryLockAlg obtained.
-    KCAlgorithmLocker(cALGORITHM& algorithm, std::adopt_lock_t) : m_Algorithm(algorithm) {}
+    KCAlgorithmLocker(cALGORITHM& algorithm, std::adopt_lock_t) : m_Algorithm(&algorithm) {}
     ~KCAlgorithmLocker();
     KCAlgorithmLocker(const KCAlgorithmLocker&) = delete;
     KCAlgorithmLocker& operator=(const KCAlgorithmLocker&) = delete;
 
 private:
-    cALGORITHM& m_Algorithm;
+    cALGORITHM* const m_Algorithm;
 };

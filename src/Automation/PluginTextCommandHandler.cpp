@@ -183,11 +183,7 @@ int DoInGUI(cALGORITHM& alg, const char* name, Utils::KCStMemObj* output, int no
         });
     }
     if (end.wait_for(std::chrono::seconds(1)) != std::future_status::ready) return cALGORITHM::kNoPrimaryGUI;
-    try {
-        end.get();
-    } catch (const std::future_error&) { // the window has closed
-        return noGUI;
-    }
+    end.get();
     if (output && done->answer.GetPtrSize() != 0) output->TakeOver(done->answer);
     return done->result;
 }

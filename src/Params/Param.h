@@ -54,6 +54,7 @@ public:
     /// In the order in which they came; one that registered twice stands there twice.
     std::vector<KCParamController*> GetControllers() const;
     void UpdateControllers();
+    /// A thread of the plug-in's own takes the instance's lock first: controls come and go under it.
     void UpdateDisabledMode(bool disabled, EPluginSetup setup);
     void HideControl(EPluginSetup setup) { UpdateDisabledMode(true, setup); }
     void ShowControl(EPluginSetup setup) { UpdateDisabledMode(false, setup); }

@@ -47,6 +47,34 @@ TEST(AlgorithmGUIs, DisplaysWaitForNobody) {
     EXPECT_EQ(plugin.UpdateDisplay(0), 0);
 }
 
+TEST(AlgorithmGUIs, AWindowThatClosesEndsItsGesturesWithoutTheLock) {
+    TestGUI gui(
+        R"(<Control_List><cCONTROLLER Name="Gain"><ControlRect left="0" top="0" width="50" height="50"/>
+        <Class Type="Box"/><MaxSelection>3</MaxSelection><Flags><Automatable/></Flags><ParameterList>
+        <Param Name="Gain" LeadParam="true"><RegisterType>MouseVertical</RegisterType></Param>
+        </ParameterList></cCONTROLLER></Control_List>)",
+        kGain);
+    TestPlugin& plugin = *gui.instance.plugin;
+    plugin.SetAutomationRefCons(0, 1, 1);
+    int releases = 0;
+    gui.instance.host.onOther = [&](const FakeHost::Entry& call) {
+        if (call.operation != KPAPI_PROCESS_MEMORY::eHostAutomationRelease) return;
+        std::thread([&] { // it may be what the host waits for
+            if (!plugin.TryLockAlg()) return;
+            const KCAlgorithmLocker lock(plugin, std::adopt_lock);
+            ++releases;
+        })
+            .join();
+    };
+    PluginViewManager::KCEventData event;
+    event.SetMouseLocation({20, 20});
+    event.SetMouseClickCount(PluginViewManager::eClickSingle);
+    event.SetMouseButtonPressed(PluginViewManager::eMouseButtonLeft, true);
+    gui->DoMouseDownBase(&event);
+    plugin.DisposeGuiAndRemoveFromMap("Primary");
+    EXPECT_EQ(releases, 1);
+}
+
 struct ScreenPlugin : TestPlugin {
     using TestPlugin::GetScreenIndexForPoint;
     using TestPlugin::TestPlugin;

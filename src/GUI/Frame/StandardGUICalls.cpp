@@ -8,6 +8,7 @@
 #include <chrono>
 #include <map>
 #include <mutex>
+#include <optional>
 
 namespace {
 
@@ -28,19 +29,22 @@ struct {
 int CStandardGUI_X::SetPluginView(KSPluginView* const& view) {
     void* window = nullptr;
     if (view) PluginViewManager::GetNativeView(view, window);
-    const std::lock_guard guard(g_Waiting.lock);
+    const KCGUIEntryPoint entry(*this);
+    const KCAlgorithmLocker lock(GetAlg()); // work without a view ends first
+    std::unique_lock guard(g_Waiting.lock);
     m_Data->view = view;
-    m_Data->viewThread = view ? kvThread::GetCurrentThreadRef() : kvThread::KCThreadRef();
+    if (view) m_Data->viewThread = kvThread::GetCurrentThreadRef();
     m_Data->viewWindow = window;
-    // Whoever waits for one of these goes on.
+    std::vector<KSCall> waiting; // for the old window
+    for (auto& [number, call] : g_Waiting.calls)
+        if (call.gui == this) waiting.push_back(std::move(call));
     std::erase_if(g_Waiting.calls, [this](const auto& call) { return call.second.gui == this; });
+    guard.unlock();
+    for (KSCall& call : waiting) call.work();
     return 0;
 }
 
-bool CStandardGUI_X::IsOnGUIThread() const {
-    const uint64_t thread = m_Data->viewThread;
-    return thread == 0 ? IsCurThreadMainThread() : thread == kvThread::GetCurrentThreadRef();
-}
+bool CStandardGUI_X::IsOnGUIThread() const { return m_Data->viewThread == kvThread::GetCurrentThreadRef(); }
 bool CStandardGUI_X::IsCurThreadMainThread() const {
     return !m_Data->alg || m_Data->alg->IsCurThreadMainThread();
 }
@@ -49,7 +53,13 @@ std::future<void> CStandardGUI_X::PostToGUIThread(std::function<void()> work) {
     std::packaged_task<void()> task(std::move(work));
     std::future<void> end = task.get_future();
     std::unique_lock guard(g_Waiting.lock);
-    void* window = m_Data->viewWindow;
+    std::optional<KCAlgorithmLocker> lock;
+    if (!m_Data->viewWindow) { // none opens under the lock
+        guard.unlock();
+        lock.emplace(GetAlg());
+        guard.lock();
+    }
+    void* const window = m_Data->viewWindow;
     if (!window || IsOnGUIThread()) {
         guard.unlock();
         task();
@@ -66,18 +76,14 @@ std::future<void> CStandardGUI_X::PostToGUIThread(std::function<void()> work) {
 bool CStandardGUI_X::RunOnGUIThread(std::function<void()> work) {
     std::future<void> end = PostToGUIThread(std::move(work));
     if (end.wait_for(std::chrono::seconds(1)) != std::future_status::ready) return false;
-    try {
-        end.get();
-    } catch (const std::future_error&) { // the window has closed
-        return false;
-    }
+    end.get();
     return true;
 }
 void CStandardGUI_X::CallFunctionInMainThread(void* number) {
     std::unique_lock guard(g_Waiting.lock);
     auto call = g_Waiting.calls.extract(reinterpret_cast<uintptr_t>(number));
-    guard.unlock();
     if (!call) return;
-    const KCGUIEntryPoint entry(*call.mapped().gui);
+    const KCGUIEntryPoint entry(*call.mapped().gui); // it can't have gone yet
+    guard.unlock();
     call.mapped().work();
 }

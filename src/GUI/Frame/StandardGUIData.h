@@ -18,10 +18,9 @@ struct CStandardGUI_X::Data {
     bool withoutImages = false, initialized = false, finished = false;
     double scalingFactor = 1.0;
     CKelvoEditModes_X editModes;
-    int runningEntries = 0;
-    bool retired = false; ///< goes when the outermost entry point ends
+    std::atomic<int> users = 1; ///< its owner, and the entry points that run
 
     KSPluginView* view = nullptr;
-    std::atomic<uint64_t> viewThread = 0; ///< 0: no view
-    void* viewWindow = nullptr;           ///< the view's own; guarded by the lock of the calls
+    std::atomic<uint64_t> viewThread{kvThread::GetCurrentThreadRef()};
+    void* viewWindow = nullptr; ///< the view's own; guarded by the lock of the calls
 };

@@ -61,7 +61,6 @@ TEST_F(StandardGUINotifications, NameThePresetAndMarkItWhenItIsModified) {
 }
 
 TEST_F(StandardGUINotifications, WaitForThePassWhenTheyComeFromOtherThreads) {
-    plugin.SetMainThreadRef(kvThread::GetCurrentThreadRef());
     plugin.Broadcaster()->ActiveSideChainChanged(false);
     std::thread([&] {
         plugin.Broadcaster()->PresetModified(eSetupA);
@@ -79,7 +78,6 @@ TEST(StandardGUIDisabledMode, FollowsOtherThreadsAndTheSetup) {
         <Param Name="Gain" UpdateGraphics="true"/><Param Name="Freq"/></ParameterList></cCONTROLLER></Control_List>)",
                 R"(<Params><Parameter Name="Gain"/><Parameter Name="Freq"/></Params>)");
     TestPlugin& plugin = *gui.instance.plugin;
-    plugin.SetMainThreadRef(kvThread::GetCurrentThreadRef());
     std::thread([&] { plugin.GetParam(0)->UpdateDisabledMode(true, eSetupA); }).join();
     EXPECT_FALSE(gui.Box("Knob")->IsDisabled());
     kvGS::KCGraphicStreamBinaryWriter writer;
