@@ -5,8 +5,10 @@
 
 #include <csignal>
 #include <gtest/gtest.h>
+#include <linux/capability.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 using namespace platform;
@@ -134,6 +136,22 @@ TEST_F(Files, ReadersKeepNobodyFromReplacingAFile) {
     EXPECT_EQ(folder.Read("a"), "new");
 }
 
+/// Root may write everywhere, unless this thread gives that up for a while.
+class LikeEverybody {
+public:
+    LikeEverybody() {
+        syscall(SYS_capget, &m_Header, m_Before);
+        __user_cap_data_struct sets[2] = {m_Before[0], m_Before[1]};
+        sets[0].effective &= ~(1u << CAP_DAC_OVERRIDE);
+        syscall(SYS_capset, &m_Header, sets);
+    }
+    ~LikeEverybody() { syscall(SYS_capset, &m_Header, m_Before); }
+
+private:
+    __user_cap_header_struct m_Header{_LINUX_CAPABILITY_VERSION_3, 0};
+    __user_cap_data_struct m_Before[2]{};
+};
+
 TEST_F(Files, AFileIsWrittenInPlaceWhereItsFolderTakesNoOther) {
     for (const char* name : {"a", "full"}) {
         folder.Write(name, "the old content");
@@ -141,8 +159,7 @@ TEST_F(Files, AFileIsWrittenInPlaceWhereItsFolderTakesNoOther) {
     }
     folder.Write("source", "copied");
     chmod(folder.Text().c_str(), 0555);
-    const uid_t user = geteuid();
-    ASSERT_EQ(seteuid(user == 0 ? 65534 : user), 0); // root may write everywhere
+    const LikeEverybody noRoot;
     EXPECT_TRUE(write_file((folder / "a").c_str(), "new", true));
     EXPECT_EQ(folder.Read("a"), "new");
     EXPECT_TRUE(copy_file((folder / "source").c_str(), (folder / "a").c_str()));
@@ -162,7 +179,6 @@ TEST_F(Files, AFileIsWrittenInPlaceWhereItsFolderTakesNoOther) {
     setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_FALSE(fits);
     EXPECT_EQ(folder.Read("full"), "the old content");
-    EXPECT_EQ(seteuid(user), 0);
     chmod(folder.Text().c_str(), 0755);
 }
 
