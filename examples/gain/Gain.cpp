@@ -11,7 +11,10 @@ class Gain : public cALGORITHM {
         return PrepareCoefBuffer(0, 1, GetPointerToCoef(GetActiveSetup(), 0), true);
     }
     void SetBypassCoefsSelf() override { ConvertFracToCoefsWithBypass(1, 0); } // the sound passes as it is
-    KTBuffers* UpdateParamSelf(size_t) override { return UpdateAlgSelf(); }
+    KTBuffers* UpdateParamSelf(size_t param) override {
+        SetParamToUpdateFlag(param, kRefreshDisplay); // the next idle call shows the value
+        return UpdateAlgSelf();
+    }
     KTBuffers* InitAlgSelf(bool) override { return UpdateAlgSelf(); }
     int UpdateDisplaySelf(size_t param) override {
         SetParamToUpdateFlag(param, 0);

@@ -1,5 +1,6 @@
 #include "CairoEngine.h"
 
+#include <Core/Logger.h>
 #include <Core/Utf8.h>
 
 #include <algorithm>
@@ -48,6 +49,7 @@ private:
             }
             cairo_surface_destroy(surface);
         }
+        KELVO_LOG(eLogWarning, "CairoEngine", "there is no picture " << id);
     }
     static cairo_surface_t* DecodeWebP(std::string_view bytes) {
         const auto* data = reinterpret_cast<const uint8_t*>(bytes.data());

@@ -84,7 +84,7 @@ int main(int argc, char** argv) {
     const auto create =
         reinterpret_cast<KTCreate>(error ? nullptr : bundle.GetFunctionPointerForName("CreateAlgorithm"));
     if (!create) {
-        std::fprintf(stderr, "%s can't be loaded: %s\n", argv[1], KTErrName(error));
+        std::fprintf(stderr, "%s can't be loaded: %s (%d)\n", argv[1], KTErrName(error), error);
         return 1;
     }
     ShowResources(container);
@@ -92,7 +92,7 @@ int main(int argc, char** argv) {
     KelvoComponentInfo info;
     info.pluginFilePath = path;
     if ((error = FindComponent(container, info))) {
-        std::fprintf(stderr, "%s doesn't say what is in it: %s\n", argv[1], KTErrName(error));
+        std::fprintf(stderr, "%s doesn't say what is in it: %s (%d)\n", argv[1], KTErrName(error), error);
         return 1;
     }
     ProcessCode code(info.componentSubType);
@@ -104,6 +104,6 @@ int main(int argc, char** argv) {
     plugin->Dispose();
     plugin.reset();
     RM::DetachResContainer(container);
-    if (error) std::fprintf(stderr, "%s\n", KTErrName(error));
+    if (error) std::fprintf(stderr, "%s (%d)\n", KTErrName(error), error);
     return error ? 1 : 0;
 }

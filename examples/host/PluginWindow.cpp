@@ -11,8 +11,8 @@ using namespace PluginViewManager;
 
 PluginWindow::PluginWindow(cALGORITHM& plugin, KTResContainerType*& container) : m_Plugin(plugin) {
     KCResKey description("GUIXML", 1000);
-    if (plugin.CreateGuiAndAddToMap(container, description, "Primary") == 0)
-        m_GUI = plugin.GetGUIPtr("Primary");
+    m_Error = plugin.CreateGuiAndAddToMap(container, description, "Primary");
+    if (!m_Error) m_GUI = plugin.GetGUIPtr("Primary");
 }
 
 PluginWindow::~PluginWindow() {
@@ -23,7 +23,7 @@ PluginWindow::~PluginWindow() {
 }
 
 int PluginWindow::Open(platform::window* parent) {
-    if (!m_GUI) return eInstanciationFailed;
+    if (!m_GUI) return m_Error;
     const platform::extent size = GetSize();
     KCPluginViewCreateOptions options;
     options.parent = parent;

@@ -35,5 +35,6 @@ private:
 
     cALGORITHM& m_Plugin;
     CStandardGUI_X* m_GUI = nullptr;
+    int m_Error = 0; ///< why there is none
     KSPluginView* m_View = nullptr;
 };

@@ -14,9 +14,7 @@ namespace {
 /// The plug-in's window, on the desktop that every process has: no screen is needed.
 class Window : public PluginWindow {
 public:
-    Window(cALGORITHM& plugin, KTResContainerType*& container) : PluginWindow(plugin, container) {
-        Open(nullptr);
-    }
+    using PluginWindow::PluginWindow;
 
     // What a user does
     void Drag(const char* control, int right, int up);
@@ -42,21 +40,20 @@ void Window::Mouse(KCPoint2D<short> from, KCPoint2D<short> to) {
 }
 
 void Window::Drag(const char* name, int right, int up) {
-    KCGUIControl* control = GetGUI() ? GetGUI()->GetControlPtrByName(name) : nullptr;
+    KCGUIControl* control = GetGUI()->GetControlPtrByName(name);
     if (!control) return;
     const KCPoint2D<short> centre = control->GetSelectionBitmapRect().Center();
     Mouse(centre, centre + KCPoint2D<short>(short(right), short(-up)));
 }
 
 void Window::Click(const char* type) {
-    X_CToolbarButton* button = GetGUI() ? GetGUI()->GetToolBarControl(KCFixedString<63>(type)) : nullptr;
+    X_CToolbarButton* button = GetGUI()->GetToolBarControl(KCFixedString<63>(type));
     if (!button) return;
     const KCPoint2D<short> centre = button->GetDrawableRect().Center();
     Mouse(centre, centre);
 }
 
 int Window::SavePicture(cALGORITHM& plugin, const FM::KCStPath& file) {
-    if (!GetGUI()) return eInstanciationFailed;
     plugin.DoIdle(3); // the controls follow their parameters
     kvGS::KCGraphicStreamBinaryWriter writer;
     GetGUI()->GetDrawInstructions(writer);
@@ -70,6 +67,7 @@ int Window::SavePicture(cALGORITHM& plugin, const FM::KCStPath& file) {
 int ShowWindow(cALGORITHM& plugin, KTResContainerType*& container, const FM::KCStPath& folder) {
     std::puts("\nIts window");
     Window window(plugin, container);
+    if (const int error = window.Open(nullptr)) return error;
     if (const int error = window.SavePicture(plugin, FM::KCStPath(folder, "Window.png"))) return error;
     window.Drag("Mid Gain", 0, 80);
     ShowGains(plugin, "after a user turned Mid Gain");

@@ -71,7 +71,8 @@ class KELVO_API KCAlgorithmHooks : public CXMLable {
 protected:
     // What every plug-in says. The caller sends and frees the buffers.
 
-    /// The buffers that bring a parameter's new value to the process code.
+    /// The buffers that bring a parameter's new value to the process code. It also sets the parameter's
+    /// ToUpdate, or windows go on showing the old value.
     virtual KTBuffers* UpdateParamSelf(size_t param) = 0;
     /// The buffers of everything that changed since the last call.
     virtual KTBuffers* UpdateAlgSelf() = 0;

@@ -5,6 +5,7 @@
 #include "Params/ParamXML.h"
 #include "Presets/PresetData.h"
 #include "Presets/PresetInfo.h"
+#include "Resources/XMLResources.h"
 #include "XML/ElementIndex.h"
 
 #include <algorithm>
@@ -63,7 +64,10 @@ int cALGORITHM::BuildParameterList(KTDisplayFunctions& displayFunctions, KTScale
                                    KTExtensionClasses& extensionClasses) {
     CXMLElement* root = nullptr;
     const KCResKey key("ParamXML", m_ParamXMLResID);
-    if (const int error = GetAndFilterXMLResourceByComponentInfo(*this, key, m_CD, root)) return error;
+    if (const int error = GetAndFilterXMLResourceByComponentInfo(*this, key, m_CD, root)) {
+        LogIfMissing(ResourceContainer(), key);
+        return error;
+    }
     if (!root->IsValid()) return root->GetError(); // a text that stops early
     return ReadParametersXML(*root, displayFunctions, scaleFunctions, mouseDeltaFunctions, drawClasses,
                              extensionClasses);

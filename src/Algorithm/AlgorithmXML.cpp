@@ -1,6 +1,7 @@
 #include "Algorithm/Algorithm.h"
 
 #include "Components/ComponentFilter.h"
+#include "Resources/XMLResources.h"
 #include "XML/PugiValues.h"
 
 #include <pugixml.hpp>
@@ -49,9 +50,9 @@ void AppendCodes(const pugi::xml_node& parent, const char* name, std::vector<KCF
 
 int cALGORITHM::ReadAlgXML() {
     pugi::xml_node root;
-    const int error =
-        GetAndFilterPugiXMLResourceByComponentInfo(*this, KCResKey("AlgXML", short{1001}), m_CD, root);
-    if (error == 0) ReadFromXML(root);
+    const KCResKey key("AlgXML", short{1001});
+    const int error = GetAndFilterPugiXMLResourceByComponentInfo(*this, key, m_CD, root);
+    error == 0 ? ReadFromXML(root) : LogIfMissing(ResourceContainer(), key);
     return error;
 }
 

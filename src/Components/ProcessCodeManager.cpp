@@ -60,7 +60,11 @@ void ReadDescription(const CXMLElement& element, int base, CProcCodeDesc& descri
 /// The resource without what belongs to other systems.
 int ReadProcessXML(RM::KCResContainerUser& resources, short id, CXMLElement& tree) {
     CXMLElement* root = nullptr;
-    if (const int error = GetXMLResource(resources, KCResKey("ProcessXML", id), root)) return error;
+    const KCResKey key("ProcessXML", id);
+    if (const int error = GetXMLResource(resources, key, root)) {
+        LogIfMissing(resources.ResourceContainer(), key);
+        return error;
+    }
     tree = *root;
     FilterXMLTreeByAttrib(tree, {"OS", "Win"});
     return 0;

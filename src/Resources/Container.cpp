@@ -119,8 +119,9 @@ KCFixedString<63> AttributeKey(const KCResKey& key, const char* name) {
     return KCFixedString<63>(text);
 }
 
-/// For whoever wonders why a plug-in doesn't start.
-void LogUnreadable(const KCResKey& key, int error) {
+/// For whoever wonders why a plug-in doesn't start. Who asks for a resource knows whether it may be missing.
+void LogUnreadable(KCResContainer_Base& container, const KCResKey& key, int error) {
+    if (!IsLogEnabled(eLogError) || !container.DoesResourceExist(key)) return;
     KELVO_LOG(eLogError, "KCResContainer_Base",
               key.str(':') << " can't be read: " << KTErrName(error) << " (" << error << ')');
 }
@@ -190,7 +191,7 @@ int KCResContainer_Base::GetAResource(const KCResKey& key, KTResourceType*& out)
     auto record = std::make_unique<KTResourceType>(key, this);
     int error = ReadBytes(*record);
     if (!error) error = record->Converter().DataToObject(record->m_Data);
-    if (const int reason = error ? error : ErrorInside(*record)) LogUnreadable(key, reason);
+    if (const int reason = error ? error : ErrorInside(*record)) LogUnreadable(*this, key, reason);
     if (error) return error;
     out = Insert(std::move(record));
     return eNoErr;
@@ -228,7 +229,7 @@ int KCResContainer_Base::Derive(const KCResKey& key, KTResourceType*& out) {
     record->ReadOwnBytes();
     record->m_IsBaseObject = record->m_Data.m_Ptr == base->m_Data.m_Ptr;
     if (error != eNoErr) {
-        LogUnreadable(key, error);
+        LogUnreadable(*this, key, error);
         record.reset();
         ReleaseResource(base);
         return error;

@@ -1,5 +1,6 @@
 #include "Resources/XMLResources.h"
 
+#include "Core/Logger.h"
 #include "Resources/ResConvert.h"
 #include "Resources/ResUser.h"
 #include "Resources/ResourceManager.h"
@@ -17,6 +18,11 @@ KCResKey With(const std::shared_ptr<RM::KCResConvertObj>& converter, const KCRes
 }
 
 } // namespace
+
+void LogIfMissing(KTResContainerType* const container, const KCResKey& key) {
+    if (IsLogEnabled(eLogError) && !RM::DoesResourceExist(container, key))
+        KELVO_LOG(eLogError, "LogIfMissing", "there is no " << key.str(':'));
+}
 
 int GetXMLResource(KTResContainerType* const container, const KCResKey& key, XML::CXMLElement*& element,
                    KTResourceType*& resource) {

@@ -21,6 +21,9 @@ namespace XML {
 class CXMLElement;
 }
 
+/// For readers that can't do without a resource. What is there and broken is logged by its container.
+KELVO_API void LogIfMissing(KTResContainerType* const container, const KCResKey& key);
+
 KELVO_API int GetXMLResource(KTResContainerType* const container, const KCResKey& key,
                              XML::CXMLElement*& element, KTResourceType*& resource);
 KELVO_API int GetXMLResource(RM::KCResContainerUser& user, const KCResKey& key, XML::CXMLElement*& element);
