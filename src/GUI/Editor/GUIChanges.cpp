@@ -195,6 +195,10 @@ KCGUIChanges::KSChange& KCGUIChanges::Of(CStandardGUI_X& gui, const KCGUIControl
     size_t index = 0;
     for (size_t i = 0; i < gui.GetNumGUIControllers() && gui.GetControlPtrByIndex(i) != control; ++i)
         index += gui.GetControlPtrByIndex(i)->GetName() == control->GetName();
+    std::erase_if(m_Changes, [&](const KSChange& change) { // the plug-in has made the control anew
+        return !change.control && !change.isDeleted && change.name == control->GetName() &&
+               change.index == index && change.skin == skin;
+    });
     const KURect<short>& rect = control->GetDrawableRect();
     return m_Changes.emplace_back(KSChange{control->GetName(), index, skin, control, rect, rect});
 }
