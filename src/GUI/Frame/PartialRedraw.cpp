@@ -1,10 +1,8 @@
 #include "GUI/Frame/PartialRedraw.h"
 
-#include "GUI/ControlBase/GUIControl.h"
+#include "GUI/Toolbar/ToolbarButton.h"
 
 namespace {
-
-bool IsShown(const KCGUIControl& control) { return !control.IsHidden(true) && !control.IsChild(); }
 
 /// Takes out those that lie in another one. Of two equal ones the first stays.
 void Reduce(std::vector<KURect<short>>& rects) {
@@ -22,25 +20,28 @@ void Reduce(std::vector<KURect<short>>& rects) {
 
 } // namespace
 
-void KCPartialRedraw::Update(const std::vector<KCGUIControl*>& controls) {
+void KCPartialRedraw::Update(const std::vector<X_CToolbarButton*>& buttons,
+                             const std::vector<KCGUIControl*>& controls) {
     m_Asking.clear();
     m_Hovering.clear();
-    m_Places.resize(controls.size());
-    for (size_t i = 0; i < controls.size(); ++i) {
-        KCGUIControl& control = *controls[i];
-        if (control.NeedsHoverRedraw()) m_Hovering.push_back(&control);
-        const bool asks = control.NeedToRedrawControl();
-        if (asks || m_Places[i].control != &control) m_Places[i] = {&control, control.GetCombinedRect()};
-        if (!asks || !IsShown(control)) continue;
-        m_Asking.push_back(m_Places[i].rect);
-        m_Asking.back().Expand(1, 1);
-    }
+    m_Places.resize(buttons.size() + controls.size());
+    for (size_t i = 0; i < buttons.size(); ++i) Look(m_Places[i], *buttons[i], true);
+    for (size_t i = 0; i < controls.size(); ++i)
+        Look(m_Places[buttons.size() + i], *controls[i], !controls[i]->IsChild());
     if (m_Asking == m_PreviouslyAsking) return;
     m_PreviouslyAsking = m_Asking;
     m_Dirty = m_Asking;
     Reduce(m_Dirty);
     FindParts();
-    for (KURect<short>& rect : m_Dirty) rect.Expand(-1, -1);
+}
+
+void KCPartialRedraw::Look(KSPlace& place, KCGUIControl& control, bool isDrawn) {
+    if (control.NeedsHoverRedraw()) m_Hovering.push_back(&control);
+    const bool asks = control.NeedToRedrawControl();
+    if (asks || place.control != &control) place = {&control, control.GetCombinedRect(), isDrawn};
+    if (!asks || !isDrawn || control.IsHidden(true)) return;
+    m_Asking.push_back(place.rect);
+    m_Asking.back().Expand(1, 1);
 }
 
 void KCPartialRedraw::FindParts() {
@@ -50,13 +51,13 @@ void KCPartialRedraw::FindParts() {
     if (!m_Dirty.empty()) around = m_Dirty[0];
     for (const KURect<short>& dirty : m_Dirty) around.Union(dirty);
     for (const KSPlace& place : m_Places) {
-        if (!around.IsIntersecting(place.rect)) continue; // most lie elsewhere
+        if (!place.isDrawn || !around.IsIntersecting(place.rect)) continue; // most lie elsewhere
         m_ControlClips.clear();
         for (const KURect<short>& dirty : m_Dirty) {
             KURect<short> clip;
             if (dirty.GetIntersection(place.rect, clip)) m_ControlClips.push_back(clip);
         }
-        if (m_ControlClips.empty() || !IsShown(*place.control)) continue;
+        if (m_ControlClips.empty() || place.control->IsHidden(true)) continue;
         Reduce(m_ControlClips);
         m_Parts.push_back({place.control, m_Clips.size(), m_ControlClips.size()});
         m_Clips.insert(m_Clips.end(), m_ControlClips.begin(), m_ControlClips.end());

@@ -17,14 +17,14 @@ public:
         size_t firstClip, numClips;
     };
 
-    /// For these controls, from the lowest to the topmost.
-    void Update(const std::vector<KCGUIControl*>& controls);
+    /// The buttons lie below the controls; both go from the lowest to the topmost.
+    void Update(const std::vector<X_CToolbarButton*>& buttons, const std::vector<KCGUIControl*>& controls);
     const std::vector<KSPart>& GetParts() const { return m_Parts; }
     /// Holds until the next call.
     const std::vector<KURect<short>>& GetClips(const KSPart& part);
     /// Those whose hover shows, or has just ended: they are drawn in the next pass, too.
     const std::vector<KCGUIControl*>& GetHovering() const { return m_Hovering; }
-    /// Where the background has to be drawn again.
+    /// Where all has to be drawn again, from the background on.
     const std::vector<KURect<short>>& GetDirtyRects() const { return m_Dirty; }
 
     /// The next pass starts from nothing. Needed whenever everything was drawn.
@@ -35,12 +35,14 @@ private:
     struct KSPlace {
         KCGUIControl* control = nullptr;
         KURect<short> rect;
+        bool isDrawn = false; ///< by the GUI; its father draws a child
     };
 
+    void Look(KSPlace& place, KCGUIControl& control, bool isDrawn);
     void FindParts();
 
     std::vector<KSPlace> m_Places; ///< of all controls; none moves without asking for a redraw
-    std::vector<KURect<short>> m_Asking, m_PreviouslyAsking; ///< a pixel larger on each side
+    std::vector<KURect<short>> m_Asking, m_PreviouslyAsking; ///< a pixel larger on each side, for soft edges
     std::vector<KURect<short>> m_Dirty, m_ControlClips, m_Clips;
     std::vector<KSPart> m_Parts;
     std::vector<KCGUIControl*> m_Hovering;

@@ -155,12 +155,38 @@ TEST(StandardGUIDrawing, ErasesBehindWhatChanged) {
     ASSERT_EQ(records.Names(), "BeginStream DataHere ClipRect BeginFrame DataHere ClipMultipleRects DataHere "
                                "DrawVertices DrawImage EndFrame BeginFrame DataHere DrawVertices EndFrame "
                                "EndStream");
-    EXPECT_EQ(records.Values<int32_t>(4), (std::vector<int32_t>{60, 50, 20, 20}));
+    EXPECT_EQ(records.Values<int32_t>(4), (std::vector<int32_t>{59, 49, 22, 22})); // edges are soft
     EXPECT_EQ(records.As<kvGS::SGSDrawImage>(8).draw_rect, (kvGS::SGSRect{20, 10, 0, 0}));
     X_CToolbarButton button(&gui);
     gui.GetToolbarButtons().push_back(&button);
     button.SetNeedToRedrawControl();
     EXPECT_TRUE(gui.Draw().starts_with(R"(MultipleBasePict,ToolbarButton "" (),)"));
+}
+
+TEST(StandardGUIDrawing, KeepsWhatLiesAboveOnTop) {
+    DrawnGUI gui;
+    gui.EnableNoAlwaysDraw(true);
+    X_CToolbarButton button(&gui);
+    gui.GetToolbarButtons().push_back(&button);
+    DrawnControl &a = gui.Add("A", {5, 5, 20, 20}), &b = gui.Add("B", {10, 10, 30, 30});
+    gui.Draw();
+    gui.Draw();
+    for (KCGUIControl* changed : std::initializer_list<KCGUIControl*>{&a, &button}) {
+        changed->SetNeedToRedrawControl();
+        const std::string remarks = gui.Draw();
+        EXPECT_LT(remarks.find("ToolbarButton"), remarks.find("Control \"A\"")) << remarks;
+        EXPECT_NE(remarks.find("Control \"A\""), remarks.npos) << remarks;
+        gui.Draw();
+    }
+    a.isTopmost = true;
+    for (int pass = 0; pass < 3; ++pass) {
+        b.SetNeedToRedrawControl();
+        EXPECT_TRUE(gui.Draw().ends_with(R"(Control "B" (Box),Control "A" (Box),)"));
+    }
+    a.isTopmost = false;
+    EXPECT_TRUE(gui.Draw().starts_with("BasePict,")) << "it may have covered everything";
+    gui.Draw(); // what was marked
+    EXPECT_EQ(gui.Draw(), "");
 }
 
 TEST(StandardGUIDrawing, ShowsThePicturesOfAPage) {
