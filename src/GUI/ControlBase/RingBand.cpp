@@ -1,6 +1,7 @@
 #include "GUI/ControlBase/RingBand.h"
 
 #include <array>
+#include <cmath>
 #include <numbers>
 
 namespace {
@@ -28,6 +29,14 @@ KCPoint2D<short> GetRingPoint(int degree, double radius) {
     const int place = degree % kFullCircle;
     const KCPoint2D<double>& direction = GetDirections()[size_t(place < 0 ? place + kFullCircle : place)];
     return {Truncate(kRingRadius + radius * direction.x), Truncate(kRingRadius + radius * direction.y)};
+}
+
+KURect<short> GetRingRect(KURect<short> rect, double thickness) {
+    if (rect.IsEmpty()) return rect;
+    const double half = thickness / 2, edge = 1;
+    rect.Expand(Truncate(std::ceil(half * rect.Width() / rect.Height() + edge)),
+                Truncate(std::ceil(half + edge)));
+    return rect;
 }
 
 KCRingBand::KCRingBand() {

@@ -15,6 +15,8 @@ inline float LimitRingThickness(float pixels) { return pixels > 0 ? std::min(pix
 
 /// `radius` is in units, and y grows upwards.
 KELVO_API KCPoint2D<short> GetRingPoint(int degree, double radius);
+/// All that a ring of this thickness covers. Its middle line touches the sides of `rect`.
+KELVO_API KURect<short> GetRingRect(KURect<short> rect, double thickness);
 
 /// A part of a ring, filled and with smooth edges. It may draw any number of them, one after the other, and
 /// keeps its room.

@@ -20,10 +20,20 @@ void ReadPicture(const XML::CXMLElement& element, KCBaseImage& image) {
 CRotationKnob::FilledRingData::FilledRingData(KTResContainerType*& container)
     : m_Gloss(container), m_Rotating(container) {}
 
+/// The sides that its middle line touches.
+KURect<short> CRotationKnob::FilledRingData::GetMiddle(KURect<short> control) const {
+    const short inset = short(m_Thickness * 0.5 + 0.5);
+    control.Expand(short(-inset), short(-inset));
+    return control;
+}
+
+KURect<short> CRotationKnob::FilledRingData::GetRect(const KURect<short>& control) const {
+    return GetRingRect(GetMiddle(control), m_Thickness);
+}
+
 void CRotationKnob::FilledRingData::Draw(kvGS::KCGraphicStreamBinaryWriter& writer,
                                          const KURect<short>& control, const KCParamRegistrationData* value) {
-    const short inset = short(m_Thickness * 0.5 + 0.5);
-    const KURect<short> ring(inset, inset, short(control.Height() - inset), short(control.Width() - inset));
+    const KURect<short> ring = GetMiddle({0, 0, control.Height(), control.Width()});
     if (ring.IsEmpty()) return;
     const double filled = value ? std::max(m_EndDegree - m_StartDegree, 0) * value->GetValue() * 0.001 : 0;
     const int end = m_StartDegree + int(filled + 0.5);

@@ -78,6 +78,10 @@ void CRotationKnob::UpdateCenterPoint() {
     m_Center = m_KnobCenter ? rect.TopLeft() + *m_KnobCenter : rect.Center();
 }
 
+KURect<short> CRotationKnob::GetShapeRect() {
+    return m_Ring && m_Ring->IsOn() ? m_Ring->GetRect(GetDrawableRect()) : GetDrawableRect();
+}
+
 // ---- The picture of a value ----
 
 short CRotationKnob::KSSequence::GetResID(size_t index) const {

@@ -15,6 +15,7 @@ public:
     /// The centre around which it turns goes with the control.
     void SetDrawableRect(const KURect<short>& rect) override;
     void UpdateCenterPoint();
+    KURect<short> GetShapeRect() override;
     void UpdatePointerSelf(size_t registration) override;
 
     KTBuffers* MouseDownSelf(PluginViewManager::KCEventData* event, KURect<double>* limits,
@@ -44,11 +45,14 @@ private:
         /// Null: there is no value.
         void Draw(kvGS::KCGraphicStreamBinaryWriter& writer, const KURect<short>& control,
                   const KCParamRegistrationData* value);
+        /// All that it covers.
+        KURect<short> GetRect(const KURect<short>& control) const;
         void ReadFromXML(const XML::CXMLElement& element);
         void WriteToXML(XML::CXMLElement& parent) const;
         bool IsOn() const { return m_IsOn; }
 
     private:
+        KURect<short> GetMiddle(KURect<short> control) const;
         void DrawHand(kvGS::KCGraphicStreamBinaryWriter& writer, const KCPoint2D<short>& center, int degree);
 
         bool m_IsOn = false;

@@ -62,17 +62,39 @@ int CRotationKnobModRings::GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter
     return 0;
 }
 
-void CRotationKnobModRings::DrawRing(kvGS::KCGraphicStreamBinaryWriter& writer, int ring,
-                                     const KSModulation& modulation) {
+/// The sides that the ring's middle line touches, from the control's corner. Empty: it isn't drawn.
+KURect<short> CRotationKnobModRings::GetMiddle(int ring) const {
     const int width = GetDrawableRect().Width(), height = GetDrawableRect().Height();
     int radius = m_Rings.GetRadius(ring);
     if (radius == 0) radius = std::min(width, height) - 2 * int(m_Rings.thickness * 0.5 + 0.5);
-    const int first = m_Rings.GetFirstIndex(), last = m_Rings.GetLastIndex();
-    if (radius < 1 || radius > kMaxRadius || last < first) return;
-
+    if (radius < 1 || radius > kMaxRadius) return {};
     const KCPoint2D<short> center = KCPoint2D<short>(short(width / 2), short(height / 2)) + m_Rings.offset;
     KURect<short> rect(center.y, center.x, center.y, center.x);
     rect.Expand(short(radius), short(radius));
+    return rect;
+}
+
+/// The dot goes round inside the square, and sticks out by less than 4 pixels.
+KURect<short> CRotationKnobModRings::GetShapeRect() {
+    const int size = GetDotSize();
+    const KCPoint2D<short> corner = GetDotCorner();
+    KURect<short> all(short(corner.y - size), corner.x, corner.y, short(corner.x + size));
+    all.Expand(4, 4);
+    for (int ring = 0; ring < kNumRings; ++ring) {
+        const KURect<short> middle = GetMiddle(ring);
+        if (!middle.IsEmpty()) all.Union(GetRingRect(middle, m_Rings.thickness));
+    }
+    all.Offset(GetDrawableRect().TopLeft());
+    all.Union(CRotationKnob::GetShapeRect());
+    return all;
+}
+
+void CRotationKnobModRings::DrawRing(kvGS::KCGraphicStreamBinaryWriter& writer, int ring,
+                                     const KSModulation& modulation) {
+    const KURect<short> rect = GetMiddle(ring);
+    const int first = m_Rings.GetFirstIndex(), last = m_Rings.GetLastIndex();
+    if (rect.IsEmpty() || last < first) return;
+
     const int range = m_Rings.endDegree - m_Rings.startDegree;
     const int reach = int(std::floor(modulation.depth * range + 0.5) * kIndexesPerDegree);
     const int value = m_Rings.GetIndex(GetValueFraction());
@@ -94,6 +116,11 @@ int CRotationKnobModRings::GetDotSize() const {
     return std::min<int>(size, GetDrawableRect().Width());
 }
 
+KCPoint2D<short> CRotationKnobModRings::GetDotCorner() const {
+    return {short((GetDrawableRect().Width() - GetDotSize()) / 2 + m_Rings.offset.x),
+            short((GetDrawableRect().Height() + GetDotSize()) / 2 + m_Rings.offset.y)};
+}
+
 void CRotationKnobModRings::DrawDot(kvGS::KCGraphicStreamBinaryWriter& writer) {
     const auto fraction =
         GetModulatedFraction(GetParamRegDataVec(), DepthOf(kNumRings - 1), GetValueFraction());
@@ -101,11 +128,9 @@ void CRotationKnobModRings::DrawDot(kvGS::KCGraphicStreamBinaryWriter& writer) {
     if (!fraction || last < first) return;
     const int index = std::clamp(m_Rings.GetIndex(*fraction), first, last);
     KCPoint2D<short> place = GetRingPoint(ToDegree(index), kRingRadius);
-    const int size = GetDotSize();
-    place.Scale(double(size) / kRingBox);
-    const int left = (GetDrawableRect().Width() - size) / 2 + m_Rings.offset.x;
-    const int bottom = (GetDrawableRect().Height() + size) / 2 + m_Rings.offset.y;
-    DrawModDot(writer, {short(left + place.x), short(bottom - place.y)}, m_DotColor);
+    place.Scale(double(GetDotSize()) / kRingBox);
+    const KCPoint2D<short> corner = GetDotCorner();
+    DrawModDot(writer, {short(corner.x + place.x), short(corner.y - place.y)}, m_DotColor);
 }
 
 // ---- Its description ----

@@ -13,6 +13,7 @@ public:
     using CRotationKnob::CRotationKnob;
     KCBaseControl* Clone() const override;
 
+    KURect<short> GetShapeRect() override;
     int GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) override;
 
     int ReadFromXMLCustom(const XML::CXMLElement* element) override;
@@ -35,6 +36,7 @@ private:
     };
 
     double GetValueFraction() const;
+    KURect<short> GetMiddle(int ring) const;
     void DrawRing(kvGS::KCGraphicStreamBinaryWriter& writer, int ring, const KSModulation& modulation);
     /// From one index towards another, which isn't drawn.
     void DrawArc(kvGS::KCGraphicStreamBinaryWriter& writer, const KURect<short>& rect, int from, int to,
@@ -42,6 +44,8 @@ private:
     void DrawDot(kvGS::KCGraphicStreamBinaryWriter& writer);
     /// Of the square in which the dot goes round.
     int GetDotSize() const;
+    /// Its bottom left corner, from that of the control.
+    KCPoint2D<short> GetDotCorner() const;
 
     const KSModSourceTable* m_Sources = nullptr;
     FilledRingDataMod m_Rings;

@@ -40,6 +40,13 @@ void CSlider_X::Move(int x, int y) {
     LayOut();
 }
 
+KURect<short> CSlider_X::GetShapeRect() {
+    KURect<short> all = GetDrawableRect();
+    if (!m_BackgroundImages.Empty()) all.Union(m_PictRect);
+    if (!m_ThumbRect.IsEmpty()) all.Union(m_ThumbRect);
+    return all;
+}
+
 KURect<short> CSlider_X::Place(const KCInnerRect& described) const {
     const KURect<short> rect = described.GetInGUI(m_OwnRect);
     return rect.IsEmpty() ? m_OwnRect : rect;
@@ -128,7 +135,7 @@ void CSlider_X::UpdateSliderGUI(size_t index, const double& position) {
 
 void CSlider_X::SetThumbRect(int center) {
     if (m_ThumbSize == KCPoint2D<short>()) return;
-    const KURect<short> covered = GetCombinedRect(), before = m_ThumbRect;
+    const KURect<short> covered = GetCombinedRect();
     if (IsVertical()) {
         m_ThumbRect.top = short(center - m_ThumbSize.y / 2);
         m_ThumbRect.bottom = short(m_ThumbRect.top + m_ThumbSize.y);
@@ -137,9 +144,7 @@ void CSlider_X::SetThumbRect(int center) {
         m_ThumbRect.left = short(m_ThumbRect.right - m_ThumbSize.x);
     }
     MoveFollowers();
-    // What stands outside of the control has to go, too.
-    if (GetCombinedRect() != covered || (m_ThumbRect != before && !covered.RectInRect(m_ThumbRect)))
-        GetGUI()->SetNeedToRedrawGUI();
+    if (GetCombinedRect() != covered) GetGUI()->SetNeedToRedrawGUI(); // also where it was
 }
 
 void CSlider_X::MoveFollowers() {

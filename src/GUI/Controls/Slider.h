@@ -21,6 +21,7 @@ public:
     KURect<short> GetMouseDragRect() const override { return m_ThumbArea; }
     KURect<short> GetDynamicDrawableRect() override { return m_ThumbRect; }
     const KURect<short>& GetSelectionBitmapRect() override { return m_ThumbRect; }
+    KURect<short> GetShapeRect() override;
     KCPoint2D<short> CalcRelativeClickPoint(const KCPoint2D<short>& point) const override;
     /// The thumb stays under the finger.
     KCPoint2D<double> GetTouchDelta(const KCPoint2D<short>& to, const KCPoint2D<short>& from) const override;

@@ -35,6 +35,19 @@ KURect<int> CSliderModStripes_X::GetRect(const FilledStripeDataMod& stripe) cons
                                 : KURect<int>(begin, 0, end, GetExtent());
 }
 
+/// The dot sticks out of its stripe.
+KURect<short> CSliderModStripes_X::GetShapeRect() {
+    KURect<short> all = CSlider_X::GetShapeRect();
+    const int margin = std::abs(int(m_DotPosition)) + 5;
+    for (const FilledStripeDataMod& stripe : m_Stripes) {
+        KURect<int> rect = GetRect(stripe);
+        rect.Expand(margin, margin);
+        rect.Offset(GetDrawableRect().left, GetDrawableRect().top);
+        all.Union({short(rect.top), short(rect.left), short(rect.bottom), short(rect.right)});
+    }
+    return all;
+}
+
 // ---- The registrations ----
 
 ERegisterType CSliderModStripes_X::DepthOf(size_t stripe) const {

@@ -13,6 +13,7 @@ public:
     using CSlider_X::CSlider_X;
     KCBaseControl* Clone() const override;
 
+    KURect<short> GetShapeRect() override;
     int GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) override;
 
     void ReadFromXMLWithAlgSelf(const XML::CXMLElement* element, cALGORITHM* alg) override;

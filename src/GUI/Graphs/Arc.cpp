@@ -117,6 +117,8 @@ CArc_X::KSBand CArc_X::GetBand() const {
     return {m_StartDegree + std::min(first, second), std::abs(first - second), values[1] <= values[0]};
 }
 
+KURect<short> CArc_X::GetShapeRect() { return GetRingRect(m_GeneralRect1, m_ArcThickness); }
+
 /// The band as a line that goes to and fro between its edges, and the edges themselves.
 void CArc_X::DrawLines(kvGS::KCGraphicStreamBinaryWriter& writer) {
     const KSBand band = GetBand();
@@ -183,6 +185,14 @@ KTBuffers* CArc_X::MouseUpSelf(KCEventData* event) {
 KCBaseControl* CArcMarker_X::Clone() const { return new CArcMarker_X(*this); }
 
 void CArcMarker_X::UpdatePointerSelf(size_t) { UpdateSide(); }
+
+/// A mark sticks out by a quarter of its length: the circle is stretched by half of it.
+KURect<short> CArcMarker_X::GetShapeRect() {
+    const short reach = short(std::ceil(m_MarkThickness / 2 + m_MarkLength / 4 + 1));
+    KURect<short> all = m_GeneralRect1;
+    all.Expand(reach, reach);
+    return all;
+}
 
 double CArcMarker_X::GetMarkDegree() const {
     const auto& registrations = GetParamRegDataVec();

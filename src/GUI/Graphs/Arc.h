@@ -52,6 +52,8 @@ public:
                           KURect<double>* limits) override;
     KTBuffers* MouseUpSelf(PluginViewManager::KCEventData* event) override;
 
+    KURect<short> GetShapeRect() override;
+
 protected:
     void DrawLines(kvGS::KCGraphicStreamBinaryWriter& writer) override;
 
@@ -72,6 +74,7 @@ public:
     void UpdatePointerSelf(size_t registration) override;
     bool IsPointInsideSelf(const KCPoint2D<short>& point, PluginViewManager::KCEventData* event) override;
     KTBuffers* MouseUpSelf(PluginViewManager::KCEventData* event) override;
+    KURect<short> GetShapeRect() override;
 
 protected:
     void DrawLines(kvGS::KCGraphicStreamBinaryWriter& writer) override;

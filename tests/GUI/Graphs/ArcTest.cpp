@@ -1,5 +1,6 @@
 #include "GUI/Graphs/Arc.h"
 
+#include "GUI/Controls/RotationKnob.h"
 #include "support/ControlsCase.h"
 
 #include <gtest/gtest.h>
@@ -43,6 +44,31 @@ struct Arc : testing::Test, ControlsCase {
         return lines;
     }
 };
+
+/// By how many pixels its lines leave what it says that it covers.
+double GetOverhang(KCGUIControl& control) {
+    kvGS::KCGraphicStreamBinaryWriter writer;
+    control.GetDrawInstructions(writer);
+    const StreamRecords records(writer);
+    const KURect<short> covered = control.GetCombinedRect();
+    kvGS::SGSRect frame; // its control is at (0, 0)
+    double overhang = -1000;
+    for (size_t i = 0; i < records.size(); ++i) {
+        const int code = records.As<kvGS::SGSCommandHeader>(i).code;
+        if (code == kvGS::eBeginFrame) frame = records.As<kvGS::SGSFrame>(i).rect;
+        if (code != kvGS::eDrawVertices) continue;
+        const auto& line = records.As<kvGS::SGSDrawVertices>(i);
+        const double half = line.stroke_width / 2;
+        const std::vector<short> points = records.Values(i - 1);
+        for (size_t j = 0; j + 1 < points.size(); j += 2) {
+            const double x = frame.x + points[j] * double(line.scale.h);
+            const double y = frame.y + points[j + 1] * std::abs(double(line.scale.v));
+            overhang = std::max({overhang, covered.left + half - x, x + half - covered.right,
+                                 covered.top + half - y, y + half - covered.bottom});
+        }
+    }
+    return overhang;
+}
 
 TEST_F(Arc, ShowsAValueOrARange) {
     auto& arc = Add<CArc_X>(kLevel, {eRegisterGraph}, "", kPlace);
@@ -117,6 +143,24 @@ TEST_F(Arc, TheCursorShowsAgainAtTheValue) {
     EXPECT_EQ(release(eClickSingle, false), (KCPoint2D<short>(0, 49)));
     EXPECT_EQ(release(eClickSingle, true), (KCPoint2D<short>(70, 70)));
     EXPECT_EQ(release(eClickDouble, false), (KCPoint2D<short>(70, 70)));
+}
+
+/// A partial pass cleans the combined rectangle: what is drawn outside would stay when the value falls.
+TEST_F(Arc, DrawsOnlyWhereItIsCleaned) {
+    const std::string thick = "<ArcThickness>10</ArcThickness><MarkThickness>9</MarkThickness>";
+    const std::string ring =
+        "<DrawFilledRing><Thickness>10</Thickness><EndDegree>360</EndDegree></DrawFilledRing>";
+    for (const short width : {50, 100, 150}) {
+        const KURect<short> place(0, 0, 100, width);
+        for (KCGUIControl* control :
+             std::initializer_list<KCGUIControl*>{&Add<CArc_X>(kLevel, {eRegisterGraph}, thick, place),
+                                                  &Add<CArcMarker_X>(kLevel, {eRegisterGraph}, thick, place),
+                                                  &Add<CRotationKnob>(kLevel, {eRegisterGraph}, ring, place)})
+            for (const double state : {1, 250, 500, 750, 1000}) {
+                SetState(kLevel, state);
+                EXPECT_LT(GetOverhang(*control), 0.1) << control->GetCombinedRect().right << ", " << state;
+            }
+    }
 }
 
 TEST_F(Arc, TheWheelTurnsEachAxis) {
