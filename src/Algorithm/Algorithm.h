@@ -174,6 +174,7 @@ public:
     bool HasStemSupport() const { return m_HasStemSupport; }
     int GetSideChainChannel() const { return m_SideChainChannel; }
     virtual int ChangeSideChainActive(signed char state);
+    bool IsSideChainActive() const { return m_SideChainActive > 0; }
     float GetMaxOutInRatio() const { return m_MaxOutInRatio; }
     float GetMinOutInRatio() const { return m_MinOutInRatio; }
 

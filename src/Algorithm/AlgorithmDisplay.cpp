@@ -3,6 +3,8 @@
 #include "Drawing/GraphData.h"
 #include "GUI/Frame/StandardGUI.h"
 
+#include <algorithm>
+
 int cALGORITHM::DoIdle(short level) {
     ++m_NumDoIdleCalls;
     m_MeterManager.UpdateDisplay();
@@ -24,8 +26,8 @@ int cALGORITHM::UpdateDisplay(size_t id) {
         // Reports write the same text on their own thread.
         if (!param->GetFlags().Test(eParamFlagNoDisplay)) param->UpdateValueString(m_ActiveSetup);
     }
-    const CStandardGUI_X* gui = GetGUIPtr("Primary");
-    if (gui && !gui->GetGUIFlag(eGUIFlagNoImages)) param->UpdateControllers();
+    const auto shows = [](const auto& named) { return !named.second->GetGUIFlag(eGUIFlagNoImages); };
+    if (std::ranges::any_of(GetStandardGUIMap(), shows)) param->UpdateControllers();
     return 0;
 }
 

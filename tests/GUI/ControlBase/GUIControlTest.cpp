@@ -21,6 +21,8 @@ TEST_F(GUIControl, FollowsItsDisabledParameters) {
     Register(1, {eRegisterNone});
     Disable(1, true);
     EXPECT_TRUE(control.IsDisabled());
+    Disable(0, false); // as it was: one that is disabled decides
+    EXPECT_TRUE(control.IsDisabled());
     Disable(1, false);
     EXPECT_FALSE(control.IsDisabled());
     control.SetControlFlag("IgnoreDisableMode", true);
