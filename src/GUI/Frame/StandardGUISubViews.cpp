@@ -117,6 +117,7 @@ int X_CStandardGUI_SubViews::DeleteControl(KCGUIControl* control, bool rebuild) 
 template <class Change> int X_CStandardGUI_SubViews::ChangeControls(Change change) {
     const size_t count = GetControls().size();
     const int result = change(GetControls());
+    for (size_t added = count; added < GetControls().size(); ++added) FollowPage(*GetControls()[added]);
     if (GetControls().size() != count) SetNeedToRedrawGUI();
     return result;
 }

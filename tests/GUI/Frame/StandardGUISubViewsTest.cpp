@@ -44,6 +44,26 @@ TEST_F(StandardGUISubViews, ShowWhatWasAdded) {
     EXPECT_EQ(gui.Order(), "Out ");
 }
 
+TEST(StandardGUISubViewsPages, WhatIsAddedFollowsThePage) {
+    const TestGUI<SubViewsGUI> gui(
+        R"(<Control_Template_List><cCONTROLLER Name="Gain" Page="2"><Class Type="Box"/>
+        </cCONTROLLER></Control_Template_List><SubViewRect_List><SubViewRect><Rect width="200" height="50"/>
+        <Control_Template_Batch_Data Name="Band" Num="1"/></SubViewRect></SubViewRect_List>
+        <Control_Template_Batch_List><Control_Template_Batch Name="Band" width="50" height="30">
+        <Control_Template_Data Name="Gain"/></Control_Template_Batch></Control_Template_Batch_List>)");
+    const auto add = [&](int page) {
+        gui->RemoveSubViewControls({});
+        if (page != 0) gui->SwitchPages(page);
+        gui->AddSubViewControls({0});
+        return !gui.Box("Gain 1")->IsHidden(true);
+    };
+    EXPECT_TRUE(add(0)) << "until a page is chosen all are shown";
+    EXPECT_FALSE(add(1));
+    EXPECT_TRUE(add(2));
+    gui.Box("Gain 1")->SetControlFlag("Hidden", true);
+    EXPECT_FALSE(add(2));
+}
+
 TEST_F(StandardGUISubViews, StayThroughAChangeOfTheSkin) {
     gui->AddSubViewControls({1});
     gui->UpdateSkin("Dark");
