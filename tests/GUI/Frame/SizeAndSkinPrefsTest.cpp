@@ -42,7 +42,7 @@ TEST_F(SizeAndSkinPrefs, KeepASizeForEachPlugInAndOneForTheOthers) {
 }
 
 TEST_F(SizeAndSkinPrefs, TakeNoSizeThatIsNone) {
-    for (const double factor : {double(NAN), double(INFINITY), 0.0, -2.0}) {
+    for (const double factor : {double(NAN), double(INFINITY), 0.0, -2.0, 1e30, 0.2, 4.1}) {
         Write("EQ01", factor);
         EXPECT_EQ(Read("EQ01"), 1.0) << factor;
     }
