@@ -18,6 +18,7 @@ public:
 
     std::vector<size_t> updated;  ///< parameters that changed
     std::vector<size_t> notified; ///< parameters that automation heard of
+    std::vector<size_t> touched;
     std::vector<std::pair<KCFourCC, const char*>> messages;
     std::function<int()> onMessage;
     std::function<void()> onFinishCreate;
@@ -26,6 +27,10 @@ public:
     int midiUpdates = 0;
     const void* modSources = nullptr; ///< a KSModSourceTable; null: the plug-in has none
 
+    void Touch(size_t id) override {
+        touched.push_back(id);
+        cALGORITHM::Touch(id);
+    }
     void NotifyParamValue(size_t id) override {
         notified.push_back(id);
         cALGORITHM::NotifyParamValue(id);

@@ -75,6 +75,7 @@ KTBuffers* CQuantizedSlider::TouchDown(KCEventData* event, KURect<double>* limit
 }
 
 KTBuffers* CQuantizedSlider::TouchDrag(KCEventData* event, double dx, double dy, KURect<double>* limits) {
+    m_HasFingerDragged = true;
     m_Position = GetSliderPositionFromMouse(event, std::exchange(m_Finger, event->GetMouseLocation()));
     return DragAccordingToSliderPosition(event, dx, dy, limits);
 }

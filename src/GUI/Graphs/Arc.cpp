@@ -153,10 +153,10 @@ KTBuffers* CArc_X::MouseWheel(KCEventData* event, double dx, double dy, KURect<d
     const std::pair<ERegisterType, double> steps[] = {
         {eRegisterMouseVertical, dy}, {eRegisterMouseHorizontal, dx}, {eRegisterScrollX, dx},
         {eRegisterScrollY, dy},       {eRegisterZoomX, dx},           {eRegisterZoomY, dy}};
-    const bool* modifiers = event->GetKeyModifiers();
+    const std::array<bool, 4> modifiers = GetWheelModifiers(*event);
     SetMouseDownOnHover();
     for (KCParamRegistrationData& registration : GetParamRegDataVec())
-        if (registration.CompareParamModifiers(modifiers) &&
+        if (registration.CompareParamModifiers(modifiers.data()) &&
             !registration.GetRegisterFlag(eRegisterDisplayOnly))
             registration.Touch();
     KTBuffers* chain = nullptr;
@@ -164,7 +164,8 @@ KTBuffers* CArc_X::MouseWheel(KCEventData* event, double dx, double dy, KURect<d
         registration.FinishDragParam();
         for (const auto& [type, delta] : steps)
             if (delta != 0)
-                chain = GetGUI()->ChainBuffers(chain, registration.OffsetParamValue(delta, type, modifiers));
+                chain = GetGUI()->ChainBuffers(chain,
+                                               registration.OffsetParamValue(delta, type, modifiers.data()));
         registration.ResetDragParam();
     }
     KCGUIControl::Release();

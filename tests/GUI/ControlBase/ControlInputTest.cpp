@@ -170,6 +170,24 @@ TEST_F(ControlInput, ANotchReachesTheNextValue) {
     EXPECT_EQ(plugin.GetParamRealWorld(kLevel), 10);
 }
 
+TEST_F(ControlInput, TheWheelHeedsTheKeysThatAreWanted) {
+    Register(kLevel, {eRegisterMouseHorizontal});
+    Register(kMode, {eRegisterMouseVertical});
+    constexpr bool kShift[4] = {false, false, true, false};
+    for (const bool* keys : {kCtrl, kShift}) { // a finer step, and the other axis
+        event.SetAllKeyModifiers(keys);
+        plugin.touched.clear();
+        Turn(1, 1);
+        EXPECT_EQ(plugin.touched, (std::vector<size_t>{kLevel, kMode}));
+    }
+    EXPECT_EQ(State(kLevel), 2);
+    EXPECT_EQ(State(kMode), 2);
+    control.GetParamRegDataVec()[1].SetRegisterModifier(eModifierShift, true);
+    Turn(1, 1);
+    EXPECT_EQ(State(kLevel), 2);
+    EXPECT_EQ(State(kMode), 0);
+}
+
 TEST_F(ControlInput, ArrowKeysGoFromValueToValue) {
     Register(kMode, {eRegisterMouseDown});
     Register(kLevel, {eRegisterMouseHorizontal});
@@ -231,6 +249,15 @@ TEST_F(ControlInput, AFingerDoesTheWorkOfTheMouseOnce) {
     Press();
     Release();
     EXPECT_EQ(State(kMode), 1);
+
+    Send(control.TouchDown(&event, &limits, hideCursor));
+    Send(control.TouchDrag(&event, 0, 0.1, &limits));
+    Send(control.TouchUp(&event));
+    control.Release();
+    const double before = State(kMode);
+    Press(); // no tap: it is the mouse's own
+    Release();
+    EXPECT_NE(State(kMode), before);
 }
 
 TEST_F(ControlInput, TwoFingersMoveBothAxes) {
