@@ -15,10 +15,12 @@ using PluginViewManager::KCEventData;
 struct Home : KCMarkerHome {
     void UpdateMarkersRelease(CMarker_X*, bool moved) override { log += moved ? "moved " : "released "; }
     void UpdateMarkersFocus(CMarker_X*, bool focused) override { log += focused ? "focus " : "blur "; }
-    void UpdateMarkersPosition(CMarker_X*, double dx, double dy) override {
+    void UpdateMarkersPosition(CMarker_X* marker, double dx, double dy) override {
+        marker->SetPosition(marker->GetPositionRect().Center() + KCPoint2D<short>(short(dx), short(-dy)));
         log += "by " + std::to_string(int(dx)) + "," + std::to_string(int(dy)) + ' ';
     }
-    void UpdateMarkersPosition(CMarker_X*, KCPoint2D<short> point) override {
+    void UpdateMarkersPosition(CMarker_X* marker, KCPoint2D<short> point) override {
+        KCMarkerHome::UpdateMarkersPosition(marker, point);
         log += "to " + std::to_string(point.x) + "," + std::to_string(point.y) + ' ';
     }
     void UpdateMarkersKey(CMarker_X*, PluginViewManager::KEKeyCode, bool&) override { log += "key "; }
@@ -147,9 +149,14 @@ TEST(Marker, TellsItsHome) {
         EXPECT_EQ(home.log, inside.empty() ? "released focus by 10,-20 " : "released focus to 110,70 ");
         home.log.clear();
         test.gui->Release(109, 70);
+        test.gui->Press(109, 70);
+        test.gui->event.SetKeyModifier(eModifierAlt, true);
+        test.gui->Move(119, 70);
+        test.gui->Release(119, 70); // Alt resets, and drags nothing
+        test.gui->event.SetKeyModifier(eModifierAlt, false);
         test.gui->Key(PluginViewManager::eKeyCodeUp);
         test.marker.SetDisabled();
-        EXPECT_EQ(home.log, "moved key blur ");
+        EXPECT_EQ(home.log, "moved focus released key blur ");
         test.marker.SetMarkerHome(nullptr);
     }
 }
