@@ -38,13 +38,19 @@ XML::CXMLElement* KCBaseImageVector::WriteToXML(XML::CXMLElement* element) const
     return element;
 }
 
-void KCBaseImageVector::Clear() { m_Images.clear(); }
+void KCBaseImageVector::Clear() {
+    m_Images.clear();
+    m_HasAnimation = false;
+}
 
 void KCBaseImageVector::PopBack() {
     if (!m_Images.empty()) m_Images.pop_back();
 }
 
-void KCBaseImageVector::AddImage(KCBaseImage* image) { m_Images.emplace_back(image); }
+void KCBaseImageVector::AddImage(KCBaseImage* image) {
+    m_Images.emplace_back(image);
+    m_HasAnimation |= dynamic_cast<KCAnimation*>(image) != nullptr;
+}
 
 void KCBaseImageVector::AddFromXML(const XML::CXMLElement* element) {
     for (const XML::CXMLElement* child : element->m_SubElements) {
@@ -53,6 +59,7 @@ void KCBaseImageVector::AddFromXML(const XML::CXMLElement* element) {
         } else if (child->m_Name == "Animation") {
             auto animation = std::make_unique<KCAnimation>(ResourceContainer());
             animation->ReadFromXML(child);
+            animation->StartAnimation();
             AddImage(animation.release());
         }
     }
@@ -72,6 +79,7 @@ void KCBaseImageVector::UpdateFromXML(const XML::CXMLElement* element) {
 int KCBaseImageVector::InsertImage(KCBaseImage* image, size_t index) {
     if (SetCurrentImage(index) != eNoErr) return eOutOfRangeNumber;
     if (m_Images[index].get() != image) m_Images[index].reset(image);
+    m_HasAnimation |= dynamic_cast<KCAnimation*>(image) != nullptr;
     return eNoErr;
 }
 
@@ -111,6 +119,7 @@ bool KCBaseImageVector::IsImageLoadable(size_t index) const {
 void KCBaseImageVector::CopyImages(const KCBaseImageVector& other) {
     m_Images.reserve(m_Images.size() + other.m_Images.size());
     for (const auto& image : other.m_Images) m_Images.emplace_back(image ? image->Clone() : nullptr);
+    m_HasAnimation |= other.m_HasAnimation;
 }
 
 KCAnimation::KCAnimation(KTResContainerType*& container) : KCBaseImage(container), m_Frames(container, 0) {}

@@ -23,7 +23,7 @@ public:
 
     using CXMLable::ReadFromXML;
     using CXMLable::WriteToXML;
-    /// The children "Image" and "Animation".
+    /// The children "Image" and "Animation". Animations run from then on.
     void ReadFromXML(const XML::CXMLElement* element) override;
     /// Animations and images without an id are left out.
     XML::CXMLElement* WriteToXML(XML::CXMLElement* element) const override;
@@ -53,11 +53,14 @@ public:
     /// The frame is for lists that have several images at one index.
     virtual KCBaseImage* GetImagePtr(size_t index, size_t frame) const;
     virtual bool IsImageLoadable(size_t index) const;
+    /// Whether there was one since the list was empty.
+    bool HasAnimation() const { return m_HasAnimation; }
 
 protected:
     virtual void CopyImages(const KCBaseImageVector& other);
 
 private:
+    bool m_HasAnimation = false;
     size_t m_CurrentIndex = 0;
     std::vector<std::unique_ptr<KCBaseImage>> m_Images;
 };

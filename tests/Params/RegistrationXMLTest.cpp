@@ -39,6 +39,8 @@ TEST_F(RegistrationXML, WritesWhatItRead) {
         "<RegisterType>MouseDownLeftButtonOnly</RegisterType><RegisterType>MouseVertical</RegisterType>"
         "<RegisterType>MouseHorizontalNoMouseWheel</RegisterType><RegisterType>User10</RegisterType>",
         R"(<RegisterType Modifiers="Alt">MouseDown</RegisterType><Role Modifiers="Alt">Left</Role>)",
+        R"(<RegisterType Modifiers="Alt, Shift">MouseDown</RegisterType>)"
+        R"(<RegisterType Modifiers="Shift">MouseDown</RegisterType>)",
         R"(<Register Type="Drag"><Group>3</Group><ID>7</ID><Image ResID="300" Type="Handle"/>)"
         R"(<Hotspot h="4" v="5"/></Register>)",
         R"(<Register Type="Drop"><Group>3</Group><Image ResID="301" Type="Highlight"/>)"
@@ -77,6 +79,8 @@ TEST_F(RegistrationXML, ADropKeepsTheImagesOfADrag) {
 }
 
 TEST_F(RegistrationXML, TextsStandOnTheControlAndLabelsAboveIt) {
+    EXPECT_EQ(
+        Read("<RegisterType State='2'>FixedState</RegisterType><TextWin Type='Units'/>").GetFixedState(), 2);
     const KCParamRegistrationData mode = Read("<TextWin Type='Label'/><TextWin Type='Value'/><TextWin/>");
     EXPECT_EQ(mode.GetLabelWin()->GetDrawableRect(), (KURect<short>{80, 50, 100, 90}));
     EXPECT_EQ(mode.GetValueWin()->GetDrawableRect(), kControl);

@@ -321,7 +321,8 @@ CXMLElement* KCGUIControl::WriteToXMLWithAlg(CXMLElement* element, cALGORITHM* a
     WriteDependents(*dependents, "DrawDependent", m_DrawDependents, m_DrawDependentNames);
     AddUnlessEmpty(*element, std::move(dependents));
     if (!m_FatherControlName.empty()) Add(*element, "FatherControl", m_FatherControlName.c_str());
-    element->push_back(new CXMLElement("MaxSelection", GetMaxSelection(), std::dec));
+    const int maxSelection = m_Disabled ? int(m_MaxSelectionLevel) : GetMaxSelection();
+    element->push_back(new CXMLElement("MaxSelection", maxSelection, std::dec));
     if (m_Direction != eDirectionNone) Add(*element, "Direction", kDirections[m_Direction + 1]);
     for (const auto& name : m_GroupNames) Add(*element, "Group")->SetAttrib("Name", name.c_str());
     Add(*element, "DisableMode", kDisableModes[m_DisableMode]);

@@ -1,6 +1,7 @@
 #include "GUI/ControlBase/StaticText.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "Params/ControlGroups.h"
+#include "support/TestClock.h"
 #include "support/TestPlugin.h"
 #include "support/XMLText.h"
 
@@ -82,6 +83,32 @@ TEST_F(GUIControlXML, AnOffsetMovesItWithItsTexts) {
     EXPECT_EQ(box.GetDrawableRect(), moved);
     EXPECT_EQ(box.GetParamRegDataVec()[0].GetValueWin()->GetDrawableRect(), moved);
     EXPECT_THAT(Written(box), Not(HasSubstr("GeneralRect"))) << "nobody has set one";
+}
+
+TEST_F(GUIControlXML, ATextHasItsOwnWindow) {
+    const auto window = [](int left) {
+        return "<ParameterList><Param Name='A'><TextWin Type='Value'><TextWinRect left='" +
+               std::to_string(left) + "' top='2' width='3' height='4'/></TextWin></Param></ParameterList>";
+    };
+    const auto getLeft = [&] { return box.GetParamRegDataVec()[0].GetValueWin()->GetTextWinRect().left; };
+    Read(box, window(5));
+    EXPECT_EQ(getLeft(), 5);
+    Update(box, window(6));
+    EXPECT_EQ(getLeft(), 6);
+}
+
+TEST_F(GUIControlXML, AnAnimatedBackgroundAsksForEachFrame) {
+    TestClock clock;
+    Read(box, "<ImageList Type='BackGround'><Animation><Time>100</Time><ImageList><Image ResID='1'/>"
+              "<Image ResID='2'/></ImageList></Animation></ImageList>");
+    const auto isRedrawn = [&] {
+        while (box.KCGUIControl::NeedToRedrawControl()) box.UpdateRedrawControl();
+        clock.Advance(50);
+        return box.KCGUIControl::NeedToRedrawControl();
+    };
+    EXPECT_TRUE(isRedrawn());
+    EXPECT_TRUE(isRedrawn());
+    EXPECT_NE(box.GetBackgroundBitmapVector().GetCurrentImageResID(), -1);
 }
 
 TEST_F(GUIControlXML, ASkinChangesWhatItNames) {

@@ -25,19 +25,23 @@ TEST(StandardGUIXML, WhatIsWrittenReadsTheSame) {
             <AdditionalImageList><Image Type="Base" ResID="102"/></AdditionalImageList></Pict_List>
         <Control_List>)" +
         Boxes({"B", "A"}) +
-        R"(<cCONTROLLER Name="Dummy"><Class AutomationType="Toggle"/></cCONTROLLER></Control_List>
+        R"(<cCONTROLLER Name="Dummy"><Class AutomationType="Toggle"/></cCONTROLLER>
+        <cCONTROLLER Name="Z"><Class AutomationType="Toggle"/><MaxSelection>2</MaxSelection></cCONTROLLER></Control_List>
         <ControlOrder_List><ControlOrder><Control Name="A"/></ControlOrder></ControlOrder_List>)");
     const std::string written = Write(*gui.Get());
-    EXPECT_NE(written.find(
-                  R"(<ViewRect_List><Rect left="10" top="20" width="300" height="200"/></ViewRect_List>)"
-                  R"(<Pict_List><Image Type="About" ResID="5"/><Image Type="Icon" ResID="6"/>)"
-                  R"(<Image Type="Base" ResID="100"/><Image Type="Base" ResID="101">)"
-                  R"(<Rect left="10" top="20" width="300" height="200"/></Image><AdditionalImageList/>)"
-                  R"(<AdditionalImageList><Image Type="Base" ResID="102"/></AdditionalImageList></Pict_List>)"
-                  R"(<ControlOrder_List><ControlOrder SubComp="TEST"><Control Name="A"/>)"
-                  R"(<Control Name="B"/><Dummy/></ControlOrder></ControlOrder_List><Control_List>)"),
-              written.npos)
+    EXPECT_NE(
+        written.find(
+            R"(<ViewRect_List><Rect left="10" top="20" width="300" height="200"/></ViewRect_List>)"
+            R"(<Pict_List><Image Type="About" ResID="5"/><Image Type="Icon" ResID="6"/>)"
+            R"(<Image Type="Base" ResID="100"/><Image Type="Base" ResID="101">)"
+            R"(<Rect left="10" top="20" width="300" height="200"/></Image><AdditionalImageList/>)"
+            R"(<AdditionalImageList><Image Type="Base" ResID="102"/></AdditionalImageList></Pict_List>)"
+            R"(<ControlOrder_List><ControlOrder SubComp="TEST"><Control Name="A"/>)"
+            R"(<Control Name="B"/><Dummy/><Control Name="Z"/></ControlOrder></ControlOrder_List><Control_List>)"),
+        written.npos)
         << written;
+    EXPECT_NE(written.find(R"(<cCONTROLLER Name="Z"><Class AutomationType="Toggle"/><MaxSelection>2)"),
+              written.npos);
     gui.instance.bundle.Write("GUIXML/1001.xml", written);
     CStandardGUI_X again(gui.instance.plugin->ResourceContainer(), "Second");
     EXPECT_EQ(again.InitGui(gui.instance.plugin.get(), KCResKey("GUIXML", 1001)), 0);
