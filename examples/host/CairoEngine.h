@@ -8,7 +8,8 @@
 #include <string>
 #include <utility>
 
-/// Draws a graphics stream with cairo. One object draws any number of streams: it keeps images between them.
+/// Draws a graphics stream with cairo. One object draws any number of streams, and keeps their images:
+/// windows of one thread that share it need far less memory.
 class CairoEngine : public kvGS::KCGraphicStreamEngineBase {
 public:
     /// Draws within the context's clip. The result is the walk's, or -1 when cairo gave up.

@@ -35,6 +35,7 @@ int FindComponent(KTResContainerType*& container, KelvoComponentInfo& info) {
 
 /// Everything that a host does before the first sound.
 int Start(cALGORITHM& plugin, ProcessCode& code) {
+    plugin.SetMainThreadRef(kvThread::GetCurrentThreadRef());
     plugin.SetExecCallBack(ProcessCode::Call, code.Refcon());
     int error = plugin.FinishCreate();
     if (!error) error = plugin.InitInstanceData();

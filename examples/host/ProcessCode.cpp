@@ -48,15 +48,19 @@ void ProcessCode::Execute(Buffer& buffer) {
     auto* words = reinterpret_cast<float*>(buffer.m_Data);
     enum { write = 0, read = 1, readWrite = 2 };
     float* place = &memory[size_t(buffer.m_Offset)];
-    if (buffer.m_MemoryOperation == write) std::copy_n(words, buffer.m_Size, place);
-    if (buffer.m_MemoryOperation == read) std::copy_n(place, buffer.m_Size, words);
-    if (buffer.m_MemoryOperation == readWrite) std::swap_ranges(words, words + buffer.m_Size, place);
+    {
+        const std::lock_guard lock(m_Lock);
+        if (buffer.m_MemoryOperation == write) std::copy_n(words, buffer.m_Size, place);
+        if (buffer.m_MemoryOperation == read) std::copy_n(place, buffer.m_Size, words);
+        if (buffer.m_MemoryOperation == readWrite) std::swap_ranges(words, words + buffer.m_Size, place);
+    }
     if (onBuffer) onBuffer(buffer);
 }
 
 /// Three sections with two states each, a gain, and the peak in state 6.
 void ProcessCode::Run(std::span<float> samples) {
     if (!m_IsEqualiser) return;
+    const std::lock_guard lock(m_Lock);
     for (float& sample : samples) {
         for (int band = 0; band < 3; ++band) {
             const float* c = &m_Coefs[size_t(band) * 5];

@@ -148,8 +148,7 @@ bool XWindow::Feed() {
 }
 
 void XWindow::Wait() {
-    pollfd sources[] = {{ConnectionNumber(m_Display), POLLIN, 0},
-                        {platform::message_descriptor(), POLLIN, 0}};
+    pollfd sources[] = {{GetConnection(), POLLIN, 0}, {platform::message_descriptor(), POLLIN, 0}};
     poll(sources, std::size(sources), 10);
 }
 

@@ -37,6 +37,9 @@ public:
     bool Feed();
     /// Returns when the user or another thread wants something, after 10 ms at most.
     void Wait();
+    /// For `poll`, in a host that waits for several windows: each has a connection of its own. The library's
+    /// is platform::message_descriptor.
+    int GetConnection() const { return ConnectionNumber(m_Display); }
     /// Before another program opens a menu: a pressed button holds the pointer.
     void ReleasePointer();
 

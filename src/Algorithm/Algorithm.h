@@ -6,7 +6,16 @@
 // The host calls, in this order: constructor, SetExecCallBack, FinishCreate, InitInstanceData,
 // InitProcessCode, InitData, SetProcessActive(true), InitAlg; then UpdateAlg after changes, DoIdle from its
 // idle timer, and the settings and parameter operations; at the end Dispose and the destructor. Nothing is
-// sent while the process isn't active.
+// sent while the process isn't active. GetCoefsNum and its like are right from InitProcessCode on.
+//
+// Which thread may call what:
+//   any, one after the other    the life cycle
+//   any, at any time            parameters, automation, presets, settings, UpdateAlg: the instance's lock
+//                               keeps them apart
+//   that of the window          the GUI, and DoIdle
+//   audio                       nothing here: it runs the process code, whose memory the host has
+// SetMainThreadRef names the main thread. Until then every thread counts as it, and what belongs there, such
+// as a new skin while no window is open, is done where it is asked for.
 //
 // The bases are a page each, for one question.
 

@@ -14,6 +14,8 @@ namespace kvKelvoV13_1_0_186 {
 /// The host's one entry for everything about process memory. 0 means success; after any other result
 /// nothing that the call was to return is used.
 ///
+/// It is called on any thread, also on several at once: on that of whoever changes something.
+///
 /// Values and buffers reach the host under the instance's lock: it mustn't wait there for a thread that calls
 /// the instance. Touches and releases of a user's gestures reach it without.
 using KTExecCallBack = int (*)(int operation, int64_t refcon, void* a, void* b, void* c);

@@ -52,6 +52,20 @@ TEST(SkinsData, GiveAGUIAnotherLook) {
     EXPECT_EQ(gui->GetDrawableRect(), KURect<short>(0, 0, 300, 400));
 }
 
+TEST(SkinsData, GiveControlsFromTemplatesTheirPlacesBack) {
+    const auto knob = [](const char* left) {
+        return std::string(R"(<cCONTROLLER Name="Gain"><ControlRect left=")") + left +
+               R"(" width="9" height="9"/><Class Type="TextKnob"/></cCONTROLLER>)";
+    };
+    TestGUI gui("<Template Name=\"Knob\">" + knob("$(x)") +
+                    "</Template><Instance Template=\"Knob\" x=\"10\"/>",
+                "", "<Skins><Skin Name=\"Wide\" FatherName=\"Default\">" + knob("50") + "</Skin></Skins>");
+    for (const auto& [skin, left] : {std::pair("Wide", 50), {"Default", 10}}) {
+        gui->UpdateSkin(skin);
+        EXPECT_EQ(gui->GetControlPtrByName("Gain")->GetDrawableRect().left, left) << skin;
+    }
+}
+
 TEST(SkinsData, MayHideWhatOnlyTheirFathersName) {
     TestGUI<SkinnedGUI> gui(kTwoBoxes, "",
                             R"(<Skins><Skin Name="Small" FatherName="Default" HideControls="true">
