@@ -4,12 +4,14 @@
 
 #include <array>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace platform {
 
@@ -228,12 +230,31 @@ static bool set_time(int descriptor, int64_t time) {
     return futimens(descriptor, both) == 0 || fail_with_errno();
 }
 
+/// Waits while the lock changes hands, which the file's time shows, and then for so many milliseconds; -1:
+/// for ever.
+static bool take_lock(int descriptor, int patience) {
+    using clock = std::chrono::steady_clock;
+    struct stat status {};
+    int64_t taken = -1;
+    for (clock::time_point end; flock(descriptor, LOCK_EX | (patience < 0 ? 0 : LOCK_NB)) != 0;) {
+        if (errno == EINTR) continue;
+        if (errno != EWOULDBLOCK || fstat(descriptor, &status) != 0) return fail_with_errno();
+        const int64_t latest = status.st_mtim.tv_sec * k_second + status.st_mtim.tv_nsec;
+        if (std::exchange(taken, latest) != latest)
+            end = clock::now() + std::chrono::milliseconds(patience);
+        else if (clock::now() >= end)
+            return fail(error_in_use);
+        usleep(200);
+    }
+    return true;
+}
+
 /// Gives the complete file the name of the old one.
 static bool put_in_place(const char* fresh, const char* path, bool unless_written) {
     // One at a time: a second one would replace what somebody has written into the first one's file.
     const std::string folder(path, std::string_view(path).rfind('/') + 1);
     const int turn = unless_written ? ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1;
-    if (turn >= 0) flock(turn, LOCK_EX);
+    if (turn >= 0) take_lock(turn, 1000); // not for ever: a process may be stopped
     // Readers go on with the old file. While it is held, nobody begins to write it.
     file* held = unless_written ? open_file(path, file_access::read) : invalid_file();
     const bool is_written = unless_written && held == invalid_file() && last_error() == error_in_use;
@@ -284,6 +305,21 @@ bool copy_file(const char* from, const char* to) {
     });
     ::close(descriptor_of(source));
     return ok;
+}
+
+file_lock::file_lock(const std::string& path, int patience)
+    : m_descriptor(open(path.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)) {
+    if (m_descriptor < 0) {
+        fail_with_errno();
+    } else if (take_lock(m_descriptor, patience)) {
+        futimens(m_descriptor, nullptr);
+    } else {
+        ::close(m_descriptor);
+        m_descriptor = -1;
+    }
+}
+file_lock::~file_lock() {
+    if (m_descriptor >= 0) ::close(m_descriptor);
 }
 
 } // namespace platform

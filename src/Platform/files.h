@@ -59,6 +59,22 @@ KELVO_API bool write_file(const char* path, std::string_view content, bool unles
 /// Writes what another file holds, however much that is, unless somebody writes the old file.
 KELVO_API bool copy_file(const char* from, const char* to);
 
+/// Keeps others out, of this process and of others, that lock the same file. It is made when it is missing,
+/// and stays. Not for files that are opened as above.
+class KELVO_API file_lock {
+public:
+    /// Waits as long as it takes; with `patience` only while nobody has the lock for more milliseconds than
+    /// that.
+    explicit file_lock(const std::string& path, int patience = -1);
+    file_lock(const file_lock&) = delete;
+    file_lock& operator=(const file_lock&) = delete;
+    ~file_lock();
+    bool held() const { return m_descriptor >= 0; }
+
+private:
+    int m_descriptor;
+};
+
 enum class folder {
     system,         ///< the system's own libraries
     machine_data,   ///< for all users; code is loaded from below it

@@ -6,10 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <fcntl.h>
 #include <strings.h>
-#include <sys/file.h>
-#include <unistd.h>
 
 namespace platform {
 
@@ -48,36 +45,13 @@ bool read_setting(setting_root root, setting_view view, const char* key, const c
     return true;
 }
 
-namespace {
-
-/// Keeps other writers out, of this process and of others, until it goes.
-class writer_lock {
-public:
-    explicit writer_lock(const std::string& path)
-        : m_descriptor(open((path + ".lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)) {
-        if (m_descriptor < 0) fail_with_errno();
-        while (m_descriptor >= 0 && flock(m_descriptor, LOCK_EX) != 0 && errno == EINTR) {
-        }
-    }
-    writer_lock(const writer_lock&) = delete;
-    ~writer_lock() {
-        if (m_descriptor >= 0) ::close(m_descriptor);
-    }
-    bool held() const { return m_descriptor >= 0; }
-
-private:
-    int m_descriptor;
-};
-
-} // namespace
-
 bool write_setting(setting_root root, setting_view view, const char* key, const char* name,
                    const std::string& value, setting_kind kind) {
     std::string written = line_name(view, key, name), path, text;
     if (written.find_first_of("=\r\n%") != written.npos || written.starts_with('#'))
         return fail(error_bad_argument);
     if (!path_of(root, path, true)) return false;
-    writer_lock lock(path);
+    file_lock lock(path + ".lock");
     if (!lock.held()) return false;
     if (!read_file(path.c_str(), text) && last_error() != error_missing_file) return false;
 

@@ -187,6 +187,17 @@ std::string Where(folder which) {
     return standard_folder(which, path) ? path : "none";
 }
 
+TEST_F(Files, ALockIsGivenUpWhenItsHolderHangs) {
+    const std::string path = folder / "lock";
+    {
+        const file_lock holder(path), late(path, 10);
+        EXPECT_TRUE(holder.held());
+        EXPECT_FALSE(late.held());
+    }
+    EXPECT_TRUE(file_lock(path, 10).held());
+    EXPECT_FALSE(file_lock(folder / "missing/lock").held());
+}
+
 TEST_F(Files, StandardFoldersFollowTheUsersSettings) {
     ScopedEnvironment root("KELVO_PLATFORM_ROOT", nullptr), home("HOME", (folder / "me/").c_str()),
         config("XDG_CONFIG_HOME", nullptr), data("XDG_DATA_HOME", "not/absolute");

@@ -3,6 +3,7 @@
 #include "Algorithm/Algorithm.h"
 #include "Core/Convert.h"
 #include "Files/Path.h"
+#include "Files/UserFilesLock.h"
 #include "XML/TreeBuilder.h"
 
 #include <algorithm>
@@ -62,6 +63,7 @@ double GuiSizes::ReadGuiSizeFromPrefs(const KCFixedStringBase& algType) const {
 
 void GuiSizes::WriteGuiSizeToPrefs(const KCFixedStringBase& key, double factor, bool startFresh) const {
     const std::lock_guard lock(m_RWMutex);
+    const FM::KCUserFilesLock otherProcesses;
     XML::CXMLElement tree(kSizes.root);
     if (!startFresh) ReadGuiSizeXMLPrefs(tree);
     kSizes.Write(tree, key, FormatFixed(factor).c_str());
@@ -85,6 +87,7 @@ bool Skins::ReadSkinFromPrefs(KCFixedStringBase& skin, KCFixedString<63> algName
 
 void Skins::WriteSkinToPrefs(const char* skin, KCFixedString<63> algName) const {
     const std::lock_guard lock(m_RWMutex);
+    const FM::KCUserFilesLock otherProcesses;
     XML::CXMLElement tree;
     ReadSkinXMLPrefs(tree);
     kSkins.Write(tree, algName, skin);
