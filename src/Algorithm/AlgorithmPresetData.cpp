@@ -131,6 +131,7 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
 }
 int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
     const EPluginSetup active = m_Alg.GetActiveSetup();
+    const EPluginSetup named = m_Alg.SetupStringToSetup(preset->GetActiveSetup()); // or the active one
     const bool oldNumbers = preset->IsStringToDoubleObsoleteVersion();
     int result = 0;
     for (size_t i = 0; i < preset->GetPresetDataVec().size(); ++i) { // hooks may add some
@@ -145,7 +146,7 @@ int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
             LoadParams(preset, data, setup, notifyHost);
         LoadControlsFromPreset(preset, data, setup);
         if (m_Alg.GetPluginValue_bool("UpdateToolbarName", true)) {
-            if (setup == active) m_Alg.SetSetupName(preset->GetPresetName(), setup);
+            if (setup == m_Alg.GetAbsoluteSetup(named)) m_Alg.SetSetupName(preset->GetPresetName(), setup);
             if (!data->m_SetupName.empty()) m_Alg.SetSetupName(data->m_SetupName, setup);
         }
         preset->GetVST24SideChainActive(m_Alg.m_SideChainActive);

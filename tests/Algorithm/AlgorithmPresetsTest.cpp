@@ -101,6 +101,7 @@ TEST_F(AlgorithmPresets, TheWholeStateComesBack) {
     EXPECT_EQ(plugin.GetParam(0)->dState[eSetupB], 600);
     EXPECT_EQ(plugin.GetActiveSetup(), eSetupB);
     EXPECT_TRUE(plugin.GetSetupName(eSetupB) == "Keys [MIDI]");
+    EXPECT_TRUE(plugin.GetSetupName(eSetupA).empty());
     EXPECT_THAT(plugin.calls, ElementsAre("saved0 to 0", "saved1 to 1", "loaded"));
 }
 
