@@ -37,6 +37,8 @@ TEST_F(PresetsManagerState, FilesAreNamedAfterThePlugin) {
     folder.Write(settings.substr(0, settings.size() - 1), "no folder");
     EXPECT_EQ(Path(&Manager::CreatePathToUserMenuPresetFile), std::to_string(eFMIsNotAFolder));
     EXPECT_EQ(Path(&Manager::CreatePathToUserMenuPresetsFolder), std::to_string(eFMIsNotAFolder));
+    WriteFactory("<Preset Name='Kick'/>");
+    EXPECT_EQ(Manager(alg).GetNumFactoryPresets(), 1u); // all the same
 }
 
 TEST_F(PresetsManagerState, APresetFileIsMadeOrTakenFromAnOlderVersion) {
