@@ -60,7 +60,7 @@ TEST_F(PresetsManagerChunks, TheProjectKeepsBothSetupsAndTheOpenFile) {
     EXPECT_EQ(other.plugin->GetActiveSetup(), eSetupB);
     EXPECT_EQ(other.plugin->GetParamRealWorld(0), 5);
     EXPECT_THAT(Chunk(other), HasSubstr("E.xps"));
-    for (const double gain : {1, 2}) {
+    for (const double gain : {2, 1}) { // it was saved with the first one
         EXPECT_EQ(Get(other).LoadPresetFromCurrentPresetSection(otherAlg, true), 0);
         EXPECT_EQ(other.plugin->GetParamRealWorld(0), gain);
     }

@@ -119,6 +119,9 @@ TEST_F(PresetsManagerLoad, AFailureIsRemembered) {
     manager->RenewUserMenuPresets(alg);
     manager->LoadUserMenuPresetToPluginByName(alg, "a");
     folder.Write(userFolder + "b.xps", "<PresetXMLTree");
+    std::filesystem::remove(folder / userFolder + "c.xps");
+    EXPECT_THAT(Step(true, 1), ElementsAre("a")); // the others can't be read
+    folder.Write(userFolder + "a.xps", "");
     EXPECT_NE(manager->LoadPresetFromCurrentPresetSection(alg, true), 0);
     EXPECT_NE(manager->GetLastActionResult(), 0);
     EXPECT_FALSE(manager->WasPresetLoaded());
