@@ -7,6 +7,8 @@
 #include "Presets/PresetInfo.h"
 #include "Presets/PresetsManager.h"
 
+#include <unordered_map>
+
 namespace kvKelvoV13_1_0_186 {
 
 bool FM::OnlyFoldersAndXPS::operator()(const KCStPath& path) const {
@@ -103,10 +105,14 @@ void CDynamicPresetsScanner::SetPresetsGroups(std::vector<CPresetInfo*>& presets
     }
     const bool isGroup = m_Rules.m_GroupByFile || (m_Rules.m_GroupByFileOfSeveral && presets.size() > 1);
     const KCFixedString<127> place = isGroup ? ConcatenateGroupNames(group, presets[0]->GetBase()) : group;
-    for (CPresetInfo* preset : presets)
-        preset->SetGroupType(m_Rules.m_GroupByFolder
+    std::unordered_map<std::string_view, unsigned> presetsOfName;
+    for (const CPresetInfo* preset : presets) ++presetsOfName[preset->GetPresetName().view()];
+    for (CPresetInfo* preset : presets) {
+        const bool isUnique = presetsOfName[preset->GetPresetName().view()] == 1;
+        preset->SetGroupType(m_Rules.m_GroupByFolder && isUnique
                                  ? place.c_str()
                                  : ConcatenateGroupNames(place, preset->GetGroupType()).c_str());
+    }
 }
 
 } // namespace Preset

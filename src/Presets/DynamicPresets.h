@@ -48,7 +48,7 @@ public:
                                     const KCFixedString<255>& folderName) const;
     KCFixedString<127> ConcatenateGroupNames(const KCFixedString<127>& parent,
                                              const KCFixedString<255>& child) const;
-    /// For the presets of one file.
+    /// For the presets of one file. Those of one name keep the groups that it gives them, behind the place's.
     void SetPresetsGroups(std::vector<CPresetInfo*>& presets, const KCFixedString<127>& group) const;
 
 private:

@@ -28,6 +28,10 @@ private:
 
 /// A message with OK, or with OK and Cancel. -1: it can't be shown.
 int AskUser(const CPublicAlg& alg, const char* title, const KCFixedString<2047>& message, bool withCancel);
+/// Why a preset can't have the name that was chosen.
+int TellOfMidiEnding(const CPublicAlg& alg);
+/// For a preset, which can't have the ending of MIDI maps: says so, and asks again. Proposes the given name.
+int AskForPresetName(const CPublicAlg& alg, KCFixedString<127>& name, bool isMidiMap = false);
 /// Where to make a preset file.
 int AskForNewFile(const CPublicAlg& alg, const KCFixedString<255>& proposedName, const FM::KCStPath& folder,
                   FM::KCStPath& chosen);

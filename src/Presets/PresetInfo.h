@@ -9,7 +9,9 @@
 
 #include <cstddef>
 #include <map>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace kvKelvoV13_1_0_186 {
@@ -80,6 +82,9 @@ public:
     const KCFixedString<127>& GetPresetAction() const { return m_Header.m_PresetAction; }
     const KCFixedString<15>& GetPresetVersion() const { return m_Header.m_PresetVersion; }
     const KCFixedString<127>& GetGroupType() const { return m_Header.m_GroupType; }
+    /// The group that the file itself gives a preset of a list, which may show another one. Without it the
+    /// record comes from elsewhere.
+    const std::optional<KCFixedString<127>>& GetGroupInFile() const { return m_Header.m_GroupInFile; }
     const KCFixedString<127>& GetGroupName() const { return m_Header.m_GroupName; }
     const KCFixedString<127>& GetPluginName() const { return m_Header.m_PluginName; }
     const KCFixedString<15>& GetPluginSubComp() const { return m_Header.m_PluginSubComp; }
@@ -106,6 +111,7 @@ public:
     void SetPresetAction(const char* action) { m_Header.m_PresetAction = action; }
     void SetPresetVersion(const char* version) { m_Header.m_PresetVersion = version; }
     void SetGroupType(const char* type) { m_Header.m_GroupType = type; }
+    void SetGroupInFile(const KCFixedString<127>& group) { m_Header.m_GroupInFile = group; }
     void SetGroupName(const char* name) { m_Header.m_GroupName = name; }
     void SetPluginName(const char* name) { m_Header.m_PluginName = name; }
     void SetPluginSubComp(const char* subComp) { m_Header.m_PluginSubComp = subComp; }
@@ -140,7 +146,9 @@ public:
     bool IsLoadedFromHostOrDefaultPreset() const {
         return IsLoadedFromHost() || m_Section == eSectionStartup;
     }
-    bool IsMIDI() const { return m_Header.m_PresetName.ends_with(" [MIDI]"); }
+    bool IsMIDI() const { return IsMIDI(m_Header.m_PresetName.view()); }
+    /// The ending makes a preset a MIDI map.
+    static bool IsMIDI(std::string_view name) { return name.ends_with(" [MIDI]"); }
     /// Compares the first parts of the version of the plug-in that saved the preset.
     bool IsLessVersion(const char* version, unsigned int parts) const;
     /// Its real-world values were written for the old conversion of text to numbers.
@@ -252,6 +260,7 @@ private:
         uint32_t m_Flags = 0;
         KCFixedString<15> m_PresetVersion;
         KCFixedString<127> m_GroupType;
+        std::optional<KCFixedString<127>> m_GroupInFile;
         KCFixedString<127> m_GroupName;
         KCFixedString<127> m_PluginName;
         KCFixedString<15> m_PluginSubComp;

@@ -2,6 +2,7 @@
 
 #include "Core/Utf8.h"
 #include "Presets/PresetsManager.h"
+#include "XML/TreeText.h"
 
 #include <algorithm>
 #include <charconv>
@@ -30,7 +31,8 @@ std::string CountUp(std::string_view name, size_t longest) {
 } // namespace
 
 KCFixedString<127> KCPresetsManagerFiles::ToName(std::string_view text) {
-    const std::string_view whole = UTF8Cut(text, 127);
+    const std::string kept = XML::AsXMLKeeps(text);
+    const std::string_view whole = UTF8Cut(kept, 127);
     return {whole.data(), whole.size()};
 }
 

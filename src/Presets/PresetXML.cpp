@@ -267,9 +267,8 @@ void ReadDataHeadersFromXML_CPresetInfo(const CXMLElement* root, CPresetInfo& in
         const std::vector<KCFourCC> types = GetTypeAndSubCompVectors(element).m_Types;
         return type == KCFourCC() || types.empty() || std::ranges::find(types, type) != types.end();
     };
-    const CXMLElement* const preset =
-        FindPresetElement(*root, info.GetPresetName(), info.GetGroupType(), isAccepted);
-    if (preset) ReadSetupHeaders(*preset, info);
+    if (const CXMLElement* preset = FindPresetElement(*root, info, isAccepted))
+        ReadSetupHeaders(*preset, info);
 }
 
 const CXMLElement* FindPresetElement(const CXMLElement& root, const KCFixedString<127>& name,
@@ -277,8 +276,7 @@ const CXMLElement* FindPresetElement(const CXMLElement& root, const KCFixedStrin
                                      const std::function<bool(const CXMLElement&)>& isAccepted) {
     // How much of the wanted group an element's is, in whole levels from the end; 0: it is another one.
     const auto sharedGroup = [wanted = group.view()](const CXMLElement& preset) -> size_t {
-        const CXMLElement* const header = preset.SubElement("PresetHeader");
-        const KCFixedString<127> text(header ? header->SubElementText("Group") : "");
+        const KCFixedString<127> text = GetGroupOfElement(preset);
         const std::string_view own = text.view();
         const bool isEnd = wanted.ends_with(own) && (own.empty() || own.size() == wanted.size() ||
                                                      wanted[wanted.size() - own.size() - 1] == '/');
@@ -297,6 +295,20 @@ const CXMLElement* FindPresetElement(const CXMLElement& root, const KCFixedStrin
         most = shared;
     }
     return best;
+}
+
+const CXMLElement* FindPresetElement(const CXMLElement& root, const CPresetInfo& info,
+                                     const std::function<bool(const CXMLElement&)>& isAccepted) {
+    const std::optional<KCFixedString<127>>& group = info.GetGroupInFile();
+    return FindPresetElement(
+        root, info.GetPresetName(), group ? *group : info.GetGroupType(), [&](const CXMLElement& element) {
+            return (!group || GetGroupOfElement(element) == *group) && isAccepted(element);
+        });
+}
+
+KCFixedString<127> GetGroupOfElement(const CXMLElement& preset) {
+    const CXMLElement* const header = preset.SubElement("PresetHeader");
+    return header ? header->SubElementText("Group") : "";
 }
 
 KSPresetCodes GetTypeAndSubCompVectors(const CXMLElement& element) {

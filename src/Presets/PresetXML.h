@@ -49,6 +49,11 @@ KELVO_API const XML::CXMLElement*
 FindPresetElement(const XML::CXMLElement& root, const KCFixedString<127>& name,
                   const KCFixedString<127>& group,
                   const std::function<bool(const XML::CXMLElement&)>& isAccepted);
+/// That of the record. One that comes from a list has exactly this group in its file.
+KELVO_API const XML::CXMLElement*
+FindPresetElement(const XML::CXMLElement& root, const CPresetInfo& info,
+                  const std::function<bool(const XML::CXMLElement&)>& isAccepted);
+KELVO_API KCFixedString<127> GetGroupOfElement(const XML::CXMLElement& preset);
 /// The plug-ins that an element is for. An empty list means all; a code that hasn't four characters counts as
 /// "????".
 struct KSPresetCodes {

@@ -1,7 +1,6 @@
 // What the items of the preset menu do.
 
 #include "Core/System.h"
-#include "Files/File.h"
 #include "PluginView/Menus/PopupMenuData.h"
 #include "Presets/PluginSpecific.h"
 #include "Presets/PresetAPI.h"
@@ -11,7 +10,6 @@
 #include "Presets/PresetsManager.h"
 
 #include <algorithm>
-#include <pugixml.hpp>
 
 namespace kvKelvoV13_1_0_186::Preset {
 
@@ -52,14 +50,6 @@ void KeepOneBlock(const CPublicAlg& alg, CPresetInfo& preset, const KCFixedStrin
     }
     for (sPresetData* setup : preset.GetPresetDataVec())
         RemoveBlocks(*setup, [kept](const sPluginSpecific& block) { return &block != kept; });
-}
-
-/// Of any plug-in. A file that can't be read may have some.
-bool HasPresets(const CPublicAlg& alg, CPresetsFileInfo file) {
-    pugi::xml_document document;
-    constexpr short noResource = -1;
-    return CPresetAPI::GetPugiPresetParser(alg, file, document, noResource) != eNoErr ||
-           document.document_element().child("Preset");
 }
 
 } // namespace
@@ -195,9 +185,8 @@ int KCPresetsManagerMenus::LoadMenu_DeletePreset(const CPublicAlg& alg, CPresetI
     if (const int answer = ConfirmDeletePreset(alg, name)) return answer;
     if (preset.IsLocked()) return eNoErr;
 
-    const int result = CPresetAPI::RemovePresetInfo(alg, preset);
     const bool isUsersFile = preset.KCStPath::operator==(m_Manager.m_UserMenuPresetsFile);
-    if (result == eNoErr && !isUsersFile && !HasPresets(alg, preset)) FM::DeleteFileSystemObject(preset);
+    const int result = CPresetAPI::RemovePresetInfo(alg, preset, !isUsersFile);
     const char* const category = preset.GetPresetCategoryType();
     m_Manager.DeletePresetFromDB(alg, preset.GetNativePathString().c_str(), category);
     if (result != eNoErr) return result;

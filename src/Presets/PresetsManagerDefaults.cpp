@@ -1,6 +1,7 @@
 // What new instances begin with, the user's default preset and MIDI map, and MIDI maps in files.
 
 #include "Core/Utf8.h"
+#include "Files/UserFilesLock.h"
 #include "Presets/PresetAPI.h"
 #include "Presets/PresetData.h"
 #include "Presets/PresetDialogs.h"
@@ -109,6 +110,7 @@ int KCPresetsManagerSave::CreateNewMidiPresetsFile(const CPublicAlg& alg, CPrese
         if (const int answer = AskUser(alg, "Save File", question, true)) return answer;
     }
     file.KCStPath::operator=(path);
+    const FM::KCUserFilesLock lock;
     return path.IsExist() ? eNoErr : CPresetAPI::CreatePresetFile(path, nullptr);
 }
 

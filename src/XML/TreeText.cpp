@@ -231,6 +231,12 @@ std::string_view WholeCharacters(std::string_view text, size_t capacity) {
     return UTF8IsValid(text.data() + last, text.size() - last) ? text : text.substr(0, last);
 }
 
+std::string AsXMLKeeps(std::string_view text) {
+    std::string kept;
+    AppendText<Place::CDATA>(kept, text);
+    return kept;
+}
+
 void AppendTreeText(std::string& out, const CXMLElement& element, bool checkValid, bool indent,
                     unsigned int level) {
     TreeWriter(out, checkValid, indent, level).Write(element);

@@ -65,6 +65,11 @@ TEST_F(DynamicPresets, GroupsComeFromFoldersAndFiles) {
     EXPECT_THAT(Scan(), ElementsAre("Keys/Pads/a", "Keys/Pads/b", "Keys/Solo/c"));
     rules.m_GroupByFile = rules.m_GroupByFolder = false;
     EXPECT_THAT(Scan(), ElementsAre("Pads/own/a", "Pads/b", "own/c"));
+
+    // Two of one name need their own groups, too.
+    Write("presets/Keys/Pads.xps", std::string("<Preset Name='a'>") + grouped + "<Preset Name='a'/>");
+    rules.m_GroupByFolder = true;
+    EXPECT_THAT(Scan(), ElementsAre("Keys/Pads/own/a", "Keys/Pads/a", "Keys/c"));
 }
 
 TEST_F(DynamicPresets, APresetThatIsAloneGetsTheNameOfItsFile) {

@@ -3,6 +3,7 @@
 #include "support/PresetCase.h"
 
 #include <sys/stat.h>
+#include <thread>
 #include <yaml-cpp/yaml.h>
 
 namespace {
@@ -75,6 +76,23 @@ TEST_F(PresetFiles, OthersPresetsStay) {
     EXPECT_EQ(Remove("P.xps", "A"), 0);
     EXPECT_EQ(Remove("P.xps", "A"), ePresetInfoNotFound);
     EXPECT_NE(folder.Read("P.xps").find("ZZZZ"), std::string::npos);
+}
+
+TEST_F(PresetFiles, WritersWaitForEachOther) {
+    Write("P.xps", "");
+    const auto write = [&](int writer) {
+        for (int i = 0; i < 10; ++i) {
+            const std::string name = std::to_string(writer) + "." + std::to_string(i);
+            EXPECT_EQ(Save("P.xps", name.c_str()), 0);
+            CPresetInfo preset = Record("P.xps", name.c_str());
+            if (i % 2) EXPECT_EQ(CPresetAPI::RenamePresetInfo(alg, preset, (name + "r").c_str()), 0);
+            if (i % 4 == 0) EXPECT_EQ(Remove("P.xps", name.c_str()), 0);
+        }
+    };
+    std::vector<std::thread> writers;
+    for (int i = 0; i < 3; ++i) writers.emplace_back(write, i);
+    for (std::thread& writer : writers) writer.join();
+    EXPECT_EQ(ReadAll("P.xps").size(), 21u);
 }
 
 TEST_F(PresetFiles, OneNameInTwoGroups) {

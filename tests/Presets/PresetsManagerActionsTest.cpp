@@ -104,6 +104,37 @@ TEST_F(PresetsManagerActions, DeletesAPresetAndWhatIsLeftOfItsFile) {
     EXPECT_TRUE(folder.Has("One.xps"));
 }
 
+TEST_F(PresetsManagerActions, PresetsOfOneNameAreToldApart) {
+    const auto pad = [](const char* group, int gain) {
+        return "<Preset Name='Pad'><PresetHeader><Group>" + std::string(group) +
+               "</Group></PresetHeader><PresetData><Parameters Type='RealWorld'>" + std::to_string(gain) +
+               " 0</Parameters></PresetData></Preset>";
+    };
+    const std::string file = userFolder + "Warm.xps"; // as a group is called
+    Write(file, pad("", 1) + pad("Warm", 2) + pad("Cold", 3));
+    manager.RenewUserMenuPresets(alg);
+    const KTPresets& list = manager.m_UserMenuPresets;
+    ASSERT_EQ(list.size(), 3u);
+    for (const int gain : {1, 2, 3}) {
+        EXPECT_EQ(Do(eMenuLoadPreset, list[size_t(gain - 1)]), 0);
+        EXPECT_EQ(plugin.GetParamRealWorld(0), gain);
+    }
+    EXPECT_EQ(manager.LoadPresetFromCurrentPresetSection(alg, false), 0);
+    EXPECT_EQ(plugin.GetParamRealWorld(0), 2);
+    plugin.GetParam(0)->SetRealWorldAndUpdate(7, eSetupA);
+    EXPECT_EQ(manager.SaveMenu_SaveActiveSetup(alg), 0);
+    EXPECT_THAT(ReadAll(file), ElementsAre("Pad", "Cold/Pad", "Warm/Pad"));
+    EXPECT_EQ(presets[2]->GetPresetDataVec()[0]->m_RealWorldValues[0], 7);
+
+    CPresetInfo cold(*list[2]);
+    for (const int result : {0, int{ePresetInfoNotFound}}) { // the second time it is gone
+        user.reply(platform::answer::ok);
+        EXPECT_EQ(Do(eMenuDeletePreset, &cold), result);
+        EXPECT_THAT(ReadAll(file), ElementsAre("Pad", "Warm/Pad"));
+    }
+    EXPECT_EQ(Do(eMenuLoadPreset, &cold), ePresetInfoNotFound);
+}
+
 TEST_F(PresetsManagerActions, TheNextPresetIsNoDeletedOne) {
     for (const char* name : {"a", "b", "c"}) WritePresets(userFolder + name + ".xps", {name});
     manager.RenewUserMenuPresets(alg);

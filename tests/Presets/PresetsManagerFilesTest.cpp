@@ -2,6 +2,8 @@
 #include "support/PresetsManagerCase.h"
 #include "support/ScriptedUser.h"
 
+#include <filesystem>
+
 namespace {
 
 using namespace Preset;
@@ -83,14 +85,61 @@ TEST_F(PresetsManagerFiles, AFileIsRenamedWithItsOnlyPreset) {
     EXPECT_TRUE(folder.Has("Empty.xps"));
 }
 
-TEST_F(PresetsManagerFiles, PresetsOfLongFileNamesSurviveTheirListing) {
-    const std::string name(130, 'x');
-    WritePresets(userFolder + name + ".xps", {"x"});
-    for (int i = 0; i < 3; ++i) {
-        manager.RenewUserMenuPresets(alg);
-        ASSERT_EQ(manager.m_UserMenuPresets.size(), 1u);
-        EXPECT_EQ(manager.m_UserMenuPresets[0]->GetPresetName().view(), name.substr(0, 127));
+TEST_F(PresetsManagerFiles, PresetsOfAnyFileNameSurviveTheirListing) {
+    const std::string longest(130, 'x');
+    for (const auto& [file, name] : {std::pair(longest, longest.substr(0, 127)),
+                                     {"f\xFCr\x01", "f\uFFFDr"},
+                                     {"\x01", "x"},
+                                     {"Keys [MIDI]", "x"}}) { // it is no MIDI map
+        WritePresets(userFolder + file + ".xps", {"x"});
+        for (int i = 0; i < 3; ++i) {
+            manager.RenewUserMenuPresets(alg);
+            ASSERT_EQ(manager.m_UserMenuPresets.size(), 1u);
+            EXPECT_EQ(manager.m_UserMenuPresets[0]->GetPresetName().view(), name);
+            EXPECT_EQ(manager.LoadUserMenuPresetToPluginByName(alg, name.c_str()), 0);
+            EXPECT_EQ(manager.SaveMenu_SaveActiveSetup(alg), 0);
+        }
+        std::filesystem::remove_all(folder / userFolder);
     }
+}
+
+TEST_F(PresetsManagerFiles, OnlyMidiMapsAreNamedAsSuch) {
+    const NameDialog dialog(*instance.plugin);
+    const std::string midi = "Keys [MIDI]";
+    WritePresets("One.xps", {"One"});
+    WritePresets("Two.xps", {"a", "b"});
+    for (const char* file : {"One.xps", "Two.xps"}) {
+        const std::string before = folder.Read(file);
+        EXPECT_EQ(Rename(file[0] == 'O' ? "One" : "a", midi, file), ePresetFileProblem);
+        EXPECT_EQ(folder.Read(file), before);
+    }
+    EXPECT_EQ(manager.AddPresetToFile(alg, midi.c_str(), eCategoryUser, true, nullptr, true, {}),
+              ePresetFileProblem);
+    EXPECT_EQ(manager.SavePresetFromRedis(alg, folder.Path(midi + ".xps")), ePresetFileProblem);
+    EXPECT_FALSE(folder.Has(midi + ".xps"));
+
+    user.choose_file(folder / midi + ".xps").reply(platform::answer::ok).choose_file(folder / "Keys.xps");
+    EXPECT_EQ(manager.SaveMenu_SaveToNewFile(alg), 0);
+    EXPECT_THAT(ReadAll("Keys.xps"), ElementsAre("Keys"));
+    user.type(midi).press(platform::keys::enter).reply(platform::answer::ok);
+    user.type("Keys 2").press(platform::keys::enter);
+    EXPECT_EQ(manager.SaveMenu_SaveToFileAs(alg), 0);
+    EXPECT_THAT(ReadAll("Keys.xps"), ElementsAre("Keys", "Keys 2"));
+}
+
+TEST_F(PresetsManagerFiles, ANameMayBeTakenWhileTheUserIsAsked) {
+    const NameDialog dialog(*instance.plugin);
+    WritePresets("E.xps", {"a"});
+    const auto saveAnother = [&](platform::window*) {
+        CPresetInfo other = Record("E.xps", "b", "", {9, 0});
+        EXPECT_EQ(CPresetAPI::WritePresetInfo(alg, other), 0);
+    };
+    user.run("another instance", saveAnother).press(platform::keys::enter).press(platform::keys::enter);
+    EXPECT_EQ(
+        manager.AddPresetToFile(alg, "b", eCategoryExternalFile, true, nullptr, false, folder.Path("E.xps")),
+        0);
+    EXPECT_THAT(ReadAll("E.xps"), ElementsAre("a", "b", "b 1"));
+    EXPECT_EQ(presets[1]->GetPresetDataVec()[0]->m_RealWorldValues[0], 9);
 }
 
 TEST_F(PresetsManagerFiles, CopiesNeedAnOriginal) {
