@@ -94,10 +94,12 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
 
     const CPublicAlg alg(&m_Alg);
     const KCAlgorithmWatch watch(m_Alg);
-    const KCFixedString<127> name = preset.GetPresetName();
+    const KCFixedString<127> name = preset.GetPresetName(), group = preset.GetGroupType();
+    if (const CPresetsManager* presets = m_Alg.GetPresetsManager()) presets->CompleteFromList(alg, preset);
     int error = eGenericErr;
     bool isLoaded = false;
     if (hasFile && CPresetAPI::ReadDefaultPresetFromFile(alg, preset)) {
+        preset.SetGroupType(group.c_str()); // as lists show it
         if (CPresetsManager* presets = m_Alg.GetPresetsManager()) {
             KSMenuItems blocks;
             CPresetAPI::EditPresetSpecificInfo(alg, preset, blocks);
@@ -188,6 +190,7 @@ int KCAlgorithmBrowser::HandleDeletePresetFromBrowser(json& request, json& respo
             case eCategoryExternalFile: preset.m_Section = eSectionExternalFile; break;
             default: break;
             }
+            presets->CompleteFromList(CPublicAlg(&m_Alg), preset);
             result = presets->LoadMenu_DeletePreset(CPublicAlg(&m_Alg), &preset, false);
         }
         for (const char* member : {"presetName", "categoryType", "group", "presetAction"})

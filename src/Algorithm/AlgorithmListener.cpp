@@ -41,8 +41,9 @@ void KCAlgorithmBroadcaster::ActiveSideChainChanged(bool active) {
 }
 
 void KCShellAlgorithmListener::PresetLoaded(const Preset::CPresetInfo& info) {
-    const bool isFactory = info.m_Section == Preset::eSectionFactory;
-    Notify(isFactory ? int(info.GetPresetIndex()) : -1, KPAPI_PROCESS_MEMORY::ePresetEventLoaded);
+    const bool isProgram =
+        info.m_Section == Preset::eSectionFactory && info.m_LoadMenuSection != Preset::eSectionDynamicFactory;
+    Notify(isProgram ? int(info.GetPresetIndex()) : -1, KPAPI_PROCESS_MEMORY::ePresetEventLoaded);
 }
 void KCShellAlgorithmListener::PresetModified(EPluginSetup) {
     Notify(-1, KPAPI_PROCESS_MEMORY::ePresetEventModified);

@@ -95,6 +95,27 @@ bool KCPresetsManagerLists::FindListed(const CPublicAlg& alg, EPresetSection sec
     return found;
 }
 
+void KCPresetsManagerLists::CompleteFromList(const CPublicAlg& alg, CPresetInfo& preset) const {
+    const KCAlgorithmLocker lock(alg);
+    KTPresets presets;
+    size_t index = 0;
+    GetPresetsOfSection(preset.m_Section, presets, index);
+    const auto isNamed = [&](const CPresetInfo* listed) {
+        return listed->GetPresetName() == preset.GetPresetName() &&
+               listed->GetGroupType() == preset.GetGroupType();
+    };
+    auto found = std::ranges::find_if(presets, [&](const CPresetInfo* listed) {
+        return isNamed(listed) && listed->FM::KCStPath::operator==(preset);
+    });
+    if (found != presets.end())
+        preset.SetGroupInFile((*found)->GetGroupInFile().value_or(preset.GetGroupType()));
+    else if (preset.m_Section == eSectionFactory)
+        found = std::ranges::find_if(presets, isNamed);
+    if (found == presets.end()) return;
+    preset.SetPresetIndex(size_t(found - presets.begin()));
+    preset.m_LoadMenuSection = (*found)->m_LoadMenuSection;
+}
+
 // ---- The user's own ----
 
 int KCPresetsManagerLists::UserMenuPresets_LoadPresets(const CPublicAlg& alg) {

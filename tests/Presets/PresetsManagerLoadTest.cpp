@@ -1,3 +1,6 @@
+#include "PluginView/Menus/PopupMenuData.h"
+#include "Presets/PresetMenu.h"
+#include "support/MenuText.h"
 #include "support/PresetsManagerCase.h"
 
 namespace {
@@ -11,6 +14,7 @@ public:
     using TestPlugin::TestPlugin;
     FM::KCStPath folder;
     std::string hidden;
+    EReplyFromPresetFilter reply = eReplyHideItem; ///< for those
 
     int GetPluginDynamicFactoryPresetsDirectories(std::vector<KCDynamicFactoryPreset>& out) override {
         out.emplace_back().m_Folder = folder;
@@ -20,8 +24,7 @@ public:
 protected:
     EReplyFromPresetFilter QueryPresetFilterSelf(EQueryPresetFilter query, KCFixedStringBase& text,
                                                  CPresetInfo*, int) override {
-        return query == eQueryPresetItem && hidden.find(text.c_str()) != hidden.npos ? eReplyHideItem
-                                                                                     : eReplyDefault;
+        return query == eQueryPresetItem && hidden.find(text.c_str()) != hidden.npos ? reply : eReplyDefault;
     }
 };
 
@@ -113,6 +116,29 @@ TEST_F(PresetsManagerLoad, ThePluginHidesPresets) {
     plugin.hidden += " Lead";
     EXPECT_THAT(Step(false, 1), ElementsAre("-"));
     EXPECT_EQ(Current(), "Lead");
+}
+
+TEST_F(PresetsManagerLoad, ThePresetMenuLeavesTheHostItsPrograms) {
+    plugin.hidden = "Bass";
+    plugin.reply = eReplyDropPreset;
+    CPresetMenu menu(alg, nullptr, false);
+    PluginViewManager::KCPopupMenuData items;
+    EXPECT_EQ(manager->MakeMenu_FactoryPresets(menu, items), 0);
+    EXPECT_EQ(MenuText(items.GetRootMenu()), "-\n# Factory Presets:\n# Basses\nLead\n");
+    EXPECT_EQ(manager->GetNumFactoryPresets(), 4u);
+}
+
+TEST_F(PresetsManagerLoad, ThePageKnowsPresetsOfFoldersAsFactoryPresets) {
+    std::string answer, action;
+    const std::string request = R"({"action":"loadSelectedPreset","preset":"Dyn","categoryType":"Factory",)"
+                                R"("group":"","index":0,"file":")" +
+                                (folder / "dynamic/Dyn.xps") + "\"}";
+    plugin.browser_base_search_entry_impl(request.c_str(), answer, action);
+    CPresetsManager& own = *plugin.GetPresetsManager();
+    EXPECT_STREQ(own.GetCurrentPreset().GetPresetCategoryType(), "Factory");
+    EXPECT_EQ(own.GetCurrentPreset().m_LoadMenuSection, eSectionDynamicFactory); // so it is no program
+    EXPECT_EQ(own.LoadPresetFromCurrentPresetSection(alg, false), 0);
+    EXPECT_TRUE(own.GetCurrentPreset().GetPresetName() == "Lead");
 }
 
 TEST_F(PresetsManagerLoad, AFailureIsRemembered) {
