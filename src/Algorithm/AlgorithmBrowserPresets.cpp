@@ -99,7 +99,7 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
     int error = eGenericErr;
     bool isLoaded = false;
     if (hasFile && CPresetAPI::ReadDefaultPresetFromFile(alg, preset)) {
-        preset.SetGroupType(group.c_str()); // as lists show it
+        if (request.contains("group")) preset.SetGroupType(group.c_str()); // as lists show it
         if (CPresetsManager* presets = m_Alg.GetPresetsManager()) {
             KSMenuItems blocks;
             CPresetAPI::EditPresetSpecificInfo(alg, preset, blocks);
