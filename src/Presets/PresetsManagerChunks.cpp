@@ -45,8 +45,11 @@ CPresetInfo CPresetsManager::MakeChunk(const CPublicAlg& alg, EPresetSection sec
     CPresetInfo state;
     state.m_Section = state.m_LoadMenuSection = section;
     state.m_Format = eFormatXMLText;
-    state.SetPresetName(alg.GetSetupName());
-    state.SetPresetIndex(GetCurrentPreset().GetPresetIndex());
+    const CPresetInfo& current = GetCurrentPreset();
+    // A preset may give its setup another title, which the setup's data keeps. Lists have it under its name.
+    const bool hasName = !alg.GetSetupName().empty() && !current.GetPresetName().empty();
+    state.SetPresetName(hasName ? current.GetPresetName() : alg.GetSetupName());
+    state.SetPresetIndex(current.GetPresetIndex());
     return state;
 }
 

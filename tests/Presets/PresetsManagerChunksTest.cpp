@@ -68,6 +68,19 @@ TEST_F(PresetsManagerChunks, TheProjectKeepsBothSetupsAndTheOpenFile) {
     EXPECT_EQ(other.plugin->GetParamRealWorld(0), -5);
 }
 
+TEST_F(PresetsManagerChunks, APresetIsFoundAgainUnderAnotherTitle) {
+    const std::string titled = "<Preset Name='P1'><PresetData SetupName='Title'/></Preset>";
+    Write("T.xps",
+          titled + "<Preset Name='P2'><PresetData/></Preset><Preset Name='P3'><PresetData/></Preset>");
+    ASSERT_EQ(Get(instance).UserExternalPresetFile_Open(alg, folder.Path("T.xps")), 0);
+    EXPECT_EQ(Restore(Chunk(instance)), 0);
+    EXPECT_TRUE(other.plugin->GetSetupName() == "Title");
+    EXPECT_EQ(Get(other).LoadPresetFromCurrentPresetSection(otherAlg, false), 0);
+    EXPECT_TRUE(other.plugin->GetSetupName() == "P3");
+    EXPECT_EQ(Get(other).LoadPresetFromCurrentPresetSection(otherAlg, false), 0);
+    EXPECT_TRUE(other.plugin->GetSetupName() == "P2");
+}
+
 TEST_F(PresetsManagerChunks, WhatCannotBeReadChangesNothing) {
     Get(other).RenewUserMenuPresets(otherAlg);
     Get(other).LoadUserMenuPresetToPluginByName(otherAlg, "Bass");
