@@ -137,6 +137,7 @@ int cALGORITHM::InitInstanceData() {
     if (GetPluginValue_bool("UsesPluginCommunication", false)) KCPluginCommunicationManager::Get().Init();
     const int error = InitInstanceDataSelf();
     if (!GetPluginValue_bool("DontLoadDefaultPreset", false)) LoadStartupPresets(error == 0);
+    SetPresetModified(false);
     CopySetup();
     DBRescanFactoryPresets();
     m_InstanceDataInitialised = true;

@@ -65,10 +65,8 @@ void ResetParams(cALGORITHM& alg) {
             param.ResetRealWorldAndUpdate(alg.GetActiveSetup());
     }
     alg.UpdateDSPCoefs(true);
-    if (CStandardGUI_X* gui = alg.GetGUIPtr("Primary")) {
-        gui->System_ExecuteReset();
-        gui->PresetModifiedReset(eSetupActive);
-    }
+    if (CStandardGUI_X* gui = alg.GetGUIPtr("Primary")) gui->System_ExecuteReset();
+    alg.SetPresetModified(false);
 }
 
 } // namespace

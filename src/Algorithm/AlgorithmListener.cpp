@@ -45,7 +45,8 @@ void KCShellAlgorithmListener::PresetLoaded(const Preset::CPresetInfo& info) {
         info.m_Section == Preset::eSectionFactory && info.m_LoadMenuSection != Preset::eSectionDynamicFactory;
     Notify(isProgram ? int(info.GetPresetIndex()) : -1, KPAPI_PROCESS_MEMORY::ePresetEventLoaded);
 }
-void KCShellAlgorithmListener::PresetModified(EPluginSetup) {
+void KCShellAlgorithmListener::PresetModified(EPluginSetup setup) {
+    m_Algorithm->SetPresetModified(true, setup);
     Notify(-1, KPAPI_PROCESS_MEMORY::ePresetEventModified);
 }
 void KCShellAlgorithmListener::ActiveSetupChanged(EPluginSetup) {

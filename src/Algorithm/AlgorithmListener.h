@@ -51,7 +51,8 @@ private:
     int m_EventsRunning = 0;
 };
 
-/// Reports preset and setup events of one instance to its host.
+/// Reports preset and setup events of one instance to its host, and keeps the instance's mark of a modified
+/// preset.
 class KELVO_API KCShellAlgorithmListener : public KCAlgorithmListener {
 public:
     explicit KCShellAlgorithmListener(cALGORITHM& algorithm) : m_Algorithm(&algorithm) {}

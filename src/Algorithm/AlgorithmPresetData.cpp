@@ -112,6 +112,7 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
     const KCAlgorithmLocker lock(m_Alg);
     if (const int refusal = m_Alg.PreLoadFromPreset(preset, notifyHost)) return refusal;
     int result = kNoSetups;
+    const EPluginSetup before = m_Alg.GetActiveSetup();
     if (!preset->GetPresetDataVec().empty()) {
         if (ShouldClearMidiControlsAttachment(preset)) ClearMidiControlsAttachment(preset);
         m_Alg.SetUpdateAlgRequired();
@@ -126,8 +127,12 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
     }
     if (notifyHost) m_Alg.Broadcaster()->PresetLoaded(*preset);
     for (const auto& [name, gui] : m_Alg.GetStandardGUIMap()) gui->SetNeedToRedrawGUI();
-    if (result == 0) m_Alg.PostLoadFromPreset(preset, notifyHost);
-    return result;
+    if (result != 0) return result;
+    m_Alg.PostLoadFromPreset(preset, notifyHost);
+    // Hosts answer the values that they hear of, and that is no change.
+    for (const sPresetData* data : preset->GetPresetDataVec())
+        m_Alg.SetPresetModified(false, data->Setup() == eSetupActive ? before : data->Setup());
+    return 0;
 }
 int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
     const EPluginSetup active = m_Alg.GetActiveSetup();

@@ -10,13 +10,6 @@
 
 namespace kvKelvoV13_1_0_186::TextCommands {
 
-/// A preset has changed many values at once.
-static void Refresh(cALGORITHM& alg) {
-    alg.UpdateDSPCoefs(true);
-    const KCAlgorithmLocker lock(alg);
-    for (const auto& [name, gui] : alg.GetStandardGUIMap()) gui->PresetModifiedReset(eSetupActive);
-}
-
 static int LoadFrom(cALGORITHM& alg, Preset::CPresetsManager& manager, const YAML::Node& input) {
     const CPublicAlg publicAlg(&alg);
     if (Has(input, "path"))
@@ -40,7 +33,7 @@ int LoadPreset(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj*) {
         const KCAlgorithmLocker lock(alg);
         result = LoadFrom(alg, *manager, message["input"]);
     }
-    if (result == eNoErr) Refresh(alg);
+    if (result == eNoErr) alg.UpdateDSPCoefs(true);
     return result;
 }
 
@@ -83,7 +76,7 @@ int LoadNextOrPreviousPreset(cALGORITHM& alg, const YAML::Node& message, Utils::
     Preset::CPresetsManager* manager = alg.GetPresetsManager();
     if ((direction != "next" && direction != "prev") || !manager) return eGenericErr;
     const int result = manager->LoadPresetFromCurrentPresetSection(CPublicAlg(&alg), direction == "next");
-    Refresh(alg);
+    alg.UpdateDSPCoefs(true);
     return result;
 }
 

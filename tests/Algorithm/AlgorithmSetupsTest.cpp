@@ -53,6 +53,21 @@ TEST_F(AlgorithmSetups, TheActiveOneIsCopied) {
     EXPECT_TRUE(plugin.GetSetupName().empty());
 }
 
+TEST_F(AlgorithmSetups, TheirPresetsAreMarkedAsModifiedUntilOthersAreLoaded) {
+    const unsigned whole(uint32_t(KCFourCC("XPst")));
+    Utils::KCStMemObj state;
+    plugin.GetChunk(whole, state, true);
+    EXPECT_FALSE(plugin.IsPresetModified());
+    KTBuffers* chain = plugin.UpdateParamState(0, 500, false);
+    plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
+    EXPECT_TRUE(plugin.IsPresetModified());
+    EXPECT_FALSE(plugin.IsPresetModified(eSetupB));
+    plugin.CopySetup();
+    EXPECT_TRUE(plugin.IsPresetModified(eSetupB));
+    plugin.SetChunk(whole, Utils::KCStConstMemObj(state.GetPtr(), state.GetPtrSize()));
+    EXPECT_FALSE(plugin.IsPresetModified());
+}
+
 TEST_F(AlgorithmSetups, HaveNamesInTexts) {
     EXPECT_TRUE(KCAlgorithmSetups::SetupToSetupString(eSetupB) == "SETUP_B");
     EXPECT_TRUE(KCAlgorithmSetups::SetupToSetupString(eSetupActive) == "CURRENT_SETUP");
