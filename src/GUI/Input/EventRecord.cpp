@@ -21,6 +21,7 @@ KCOwnEvent::KCOwnEvent(const CStandardGUI_X& gui, PluginViewManager::KCEventData
 KCOwnEvent::~KCOwnEvent() {
     if (m_Window && !platform::is_window(m_Window)) return;
     m_Record->SetDragDrop(m_Event.GetDragDrop());
+    m_Record->SetMouseDelta(m_Event.GetMouseDelta());
     m_Record->SetHotspotOffset(m_Event.GetHotspotOffset());
     m_Record->SetCursorReleaseLocation(m_Event.GetCursorReleaseLocation());
     m_Record->SetModalWindowOnMouseDownFlag(m_Event.GetModalWindowOnMouseDownFlag());

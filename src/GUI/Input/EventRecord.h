@@ -9,9 +9,9 @@ KELVO_API KSPluginView* GetEventView(const CStandardGUI_X& gui, const PluginView
 /// GUI units for a pixel of that view: above 0, whatever the event says.
 KELVO_API double GetUnitsPerPixel(const PluginViewManager::KCEventData& event);
 
-/// A handler's own copy of a window's record, for presses, releases and keys: these may open menus and boxes,
-/// whose messages change the record, or close the window and free it. What the rest of the gesture needs goes
-/// back at the end, if the window is still there.
+/// A handler's own copy of a window's record: controls may open menus and boxes, whose messages change the
+/// record, and whoever hears of a change may close the window, which frees it. What the rest of the gesture
+/// needs goes back at the end, if the window is still there.
 class KELVO_API KCOwnEvent {
 public:
     KCOwnEvent(const CStandardGUI_X& gui, PluginViewManager::KCEventData* record);

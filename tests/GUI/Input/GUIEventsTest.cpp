@@ -208,6 +208,40 @@ TEST_F(GUIEvents, ATapWorksAToolbarButtonOnce) {
     EXPECT_EQ(platform::capture(), nullptr);
 }
 
+TEST_F(GUIEvents, AHoverEndsWithTheViewOfIt) {
+    gui->Move(110, 110);
+    gui->Move(450, 110);
+    EXPECT_EQ(Heard(*knobs[0]), "over out ");
+    gui->Move(110, 110);
+    gui->DeactivateWindow();
+    EXPECT_EQ(Heard(*knobs[0]), "over out ");
+}
+
+TEST(GUIEventsOfAHost, TheWindowMayCloseWhileItHearsOfAChange) {
+    struct Play : GUIEvents {
+        Play() {
+            instance.host.onOther = [this](const FakeHost::Entry&) {
+                if (gui) std::exchange(gui, nullptr)->Retire(), view.Close();
+            };
+        }
+        void TestBody() override {}
+    };
+    const std::function<void(Play&)> gestures[] = {[](Play& play) {
+                                                       play.Move(110, 110);
+                                                       platform::wheel(nullptr, 1);
+                                                   },
+                                                   [](Play& play) {
+                                                       play.Press(110, 110);
+                                                       play.Move(110, 100);
+                                                   }};
+    for (const auto& gesture : gestures) {
+        Play play;
+        gesture(play);
+        platform::run_pending();
+        EXPECT_EQ(play.gui, nullptr) << &gesture - gestures;
+    }
+}
+
 TEST_F(GUIEvents, TheWindowMayCloseWhileAMenuIsOpen) {
     auto& popup = gui->Add<CPopup_X>("Menu", {0, 0, 50, 50});
     gui->Register(popup, 0, {eRegisterPopUp});
