@@ -118,6 +118,17 @@ TEST_F(Automation, TheHostHearsOfTouchesAndReleasesInTurn) {
     };
     plugin.Touch(0);
     EXPECT_EQ(heard, "touch heard release ");
+
+    struct Manager : TestPlugin {
+        static KCAutomationManager& Of(TestPlugin& plugin) { return *(plugin.*&Manager::m_AutomationManager); }
+    };
+    instance.host.onOther = [&](const FakeHost::Entry&) {
+        plugin.Release(0);
+        Manager::Of(plugin).DeleteAutomationControl(plugin.GetAutomationControl(0));
+    };
+    instance.host.Forget();
+    plugin.Touch(0);
+    EXPECT_THAT(instance.host.Operations(), ElementsAre(eHostAutomationTouch));
 }
 
 TEST_F(Automation, AParameterMovesOncePerCall) {
