@@ -47,6 +47,8 @@ TEST_F(TextObject, MeasuresTexts) {
     EXPECT_EQ(text.GetTextWidth(nullptr), width);
     EXPECT_GT(text.GetTextWidth("Gain"), 2 * width);
     EXPECT_EQ(text.GetTextHeight("Gain"), 48);
+    text.SetText((std::string(254, 'i') + "ö").c_str());
+    EXPECT_EQ(text.GetText(), std::string(254, 'i')) << "it is cut after a whole character";
 }
 
 TEST_F(TextObject, LeavesTextsThatFit) {

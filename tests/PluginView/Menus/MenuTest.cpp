@@ -68,6 +68,10 @@ TEST(Menu, ItemsComeBackAsTheyWereAdded) {
     EXPECT_EQ(GetMenuItemByIndex(menu, 1, read, true), eGenericSystemError);
     read.menuID = 8;
     EXPECT_EQ(GetMenuItemByIndex(menu, 0, read, false), eGenericSystemError) << "another menu ID";
+
+    menu.Add((std::string(254, 'i') + "ö").c_str());
+    ASSERT_EQ(GetMenuItemByIndex(menu, 1, read, true), 0);
+    EXPECT_EQ(read.title.view(), std::string(254, 'i')) << "it is cut after a whole character";
 }
 
 TEST(Menu, AnAppendedItemStaysBehindTheOthers) {
