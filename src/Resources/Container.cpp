@@ -80,6 +80,14 @@ int KTResourceType::ReleaseObject() {
     return result;
 }
 
+void KTResourceType::RetireObject() {
+    auto retired = std::make_unique<KTResourceType>(m_Key, m_Container);
+    retired->m_Data = std::move(m_Data);
+    retired->m_Copy = std::move(m_Copy);
+    retired->m_IsBaseObject = std::exchange(m_IsBaseObject, false);
+    m_Retired.push_back(std::move(retired));
+}
+
 void KTResourceType::SetObject(const void* data, uint64_t size) {
     m_Data.m_Ptr = const_cast<void*>(data);
     m_Data.m_Size = size;
@@ -284,7 +292,10 @@ int KCResContainer_Base::UpdateResource(KTResourceType* record, const void* data
     if (Find(record) == m_Records.end()) return eRMResNotFound;
     if (data != record->m_Data.m_Ptr) {
         TakeObjectFromDerived(record);
-        record->ReleaseObject();
+        if (record->m_RetainCount > 1)
+            record->RetireObject();
+        else
+            record->ReleaseObject();
     }
     record->SetObject(data, size);
     MarkChanged(*record);

@@ -58,6 +58,8 @@ public:
 
     RM::KCResConvertObj& Converter() const;
     int ReleaseObject();
+    /// Whoever has the object keeps it as long as the resource.
+    void RetireObject();
     void SetObject(const void* data, uint64_t size);
     /// For a write. A converter that filters makes another object and no bytes: the one that is there stays.
     int MakeBytes();
@@ -72,6 +74,7 @@ public:
     bool m_IsOutdated = false;        ///< for who holds it; others get what is made of the changed resource
     bool m_IsBaseObject = false;      ///< the converter kept the base's object, which stays the base's
     Utils::KCStMemObj m_Copy;         ///< the caller's bytes, when they were copied
+    std::vector<std::unique_ptr<KTResourceType>> m_Retired; ///< only their objects count
     KCResContainer_Base* const m_Container;
 };
 

@@ -357,12 +357,13 @@ TEST_F(BundleResources, ShowAChangeToWhoeverAsksNext) {
     key.m_SubID = "component";
     key.m_Converter = std::make_shared<Upper>(calls);
     KTResourceType *derived, *document, *again, *edited;
-    XML::CXMLElement* element;
+    XML::CXMLElement *element, *old;
     pugi::xml_node held, node;
     void* data;
     uint64_t size;
     EXPECT_EQ(RM::GetResourceAndData(container, key, derived, data, size, 0), 0);
     EXPECT_EQ(GetPugiXMLResource(container, {"XMLR", 1}, held, document), 0);
+    EXPECT_EQ(GetXMLResource(container, {"XMLR", 1}, old, edited), 0);
     EXPECT_EQ(GetXMLResource(container, {"XMLR", 1}, element, edited), 0);
     auto* changed = new XML::CXMLElement("Edited");
     changed->push_back(new XML::CXMLElement("Good"));
@@ -371,6 +372,7 @@ TEST_F(BundleResources, ShowAChangeToWhoeverAsksNext) {
     EXPECT_EQ(GetPugiXMLResource(container, {"XMLR", 1}, node, again), 0);
     EXPECT_STREQ(node.name(), "Edited");
     EXPECT_STREQ(held.name(), "Root");
+    EXPECT_STREQ(old->m_Name.c_str(), "Root");
     EXPECT_EQ(RM::GetResourceAndData(container, key, again, data, size, 0), 0);
     EXPECT_NE(again, derived);
     EXPECT_EQ(calls, 2);
