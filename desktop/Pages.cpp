@@ -209,7 +209,7 @@ gboolean Page::OnEvent(GtkWidget*, GdkEvent* event, Page* page) {
     // The window manager has raised it.
     if (page->m_Waits && event->type == GDK_BUTTON_PRESS)
         gdk_window_lower(gtk_widget_get_window(page->m_Window));
-    return page->m_Waits;
+    return page->m_Waits && event->type != GDK_FOCUS_CHANGE;
 }
 
 void Page::SetLimits() {
