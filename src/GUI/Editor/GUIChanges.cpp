@@ -24,13 +24,17 @@ namespace {
 
 // ---- Templates ----
 
+std::string TextOf(const CXMLElement& element) {
+    std::string text;
+    XML::AppendTreeText(text, element, false, false, 0);
+    return text;
+}
+
 /// Expands a description's elements one by one. Each knows the templates and variables of those before it.
 class KCExpander {
 public:
     std::unique_ptr<CXMLElement> Expand(const CXMLElement& segment) {
-        std::string text = "<GUITree>";
-        XML::AppendTreeText(text, segment, false, false, 0);
-        text += "</GUITree>";
+        std::string text = "<GUITree>" + TextOf(segment) + "</GUITree>";
         m_Templatizer.read_from_str(text);
         m_Templatizer.write_to_str(text);
         auto expanded = std::make_unique<CXMLElement>();
@@ -61,15 +65,30 @@ KSEntry FindEntry(const KelvoComponentInfo& component, CXMLElement& parent, cons
     return {};
 }
 
-/// Puts what templates make of an instance in its place, when the control is in there.
+/// What templates make of an instance, when the control is in there and this component sees the same of it:
+/// it may have templates of its own. Null: the instance stays.
+std::unique_ptr<CXMLElement> WriteOut(const KelvoComponentInfo& component, const CXMLElement& instance,
+                                      KCExpander& all, KCExpander& own, const char* name) {
+    std::unique_ptr<CXMLElement> expanded = all.Expand(instance);
+    if (!IsForComponent(component, instance)) return nullptr;
+    CXMLElement filtered(instance);
+    FilterXMLByComponentInfo(component, filtered);
+    const std::unique_ptr<CXMLElement> seen = own.Expand(filtered);
+    size_t first = 0;
+    if (!IsNamedAnyOf(instance, {"Instance", "InstanceArray"}) ||
+        !FindEntry(component, *expanded, name, first).element)
+        return nullptr;
+    filtered = *expanded;
+    FilterXMLByComponentInfo(component, filtered);
+    return TextOf(filtered) == TextOf(*seen) ? std::move(expanded) : nullptr;
+}
+
 void WriteOutInstances(const KelvoComponentInfo& component, CXMLElement& root, const char* name) {
-    KCExpander expander;
+    KCExpander all, own;
     std::vector<CXMLElement*> children;
     for (CXMLElement* child : root.m_SubElements) {
-        const std::unique_ptr<CXMLElement> expanded = expander.Expand(*child);
-        size_t first = 0;
-        if (!IsNamedAnyOf(*child, {"Instance", "InstanceArray"}) || !IsForComponent(component, *child) ||
-            !FindEntry(component, *expanded, name, first).element) {
+        const std::unique_ptr<CXMLElement> expanded = WriteOut(component, *child, all, own, name);
+        if (!expanded) {
             children.push_back(child);
             continue;
         }

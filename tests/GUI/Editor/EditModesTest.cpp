@@ -157,6 +157,10 @@ constexpr const char* kTemplates =
     <ControlRect SubComp="TEST" left="200" top="20" width="80" height="80"/>
     <ControlRect SubComp="EQ1S" left="0" top="0" width="80" height="80"/>
     <MaxSelection>3</MaxSelection></cCONTROLLER></Control_List><AccumVar init="7">y</AccumVar></Template>
+  <Template Name="Lamp" SubComp="EQ1S"><cCONTROLLER Name="Lamp"/></Template>
+  <Template Name="Lamp" SubComp="TEST"><cCONTROLLER Name="Lamp"><Class Type="Box"/>
+    <ControlRect left="400" top="20" width="80" height="80"/><MaxSelection>3</MaxSelection></cCONTROLLER></Template>
+  <Instance Template="Lamp"/>
   <Instance Template="Knob" name="Low" SubComp="TEST"/><Instance Template="Knob" name="Low" SubComp="EQ1S"/>
   <InstanceArray Template="Knob" name="Other" ArraySize="2" ArrayVar="i"/>
   <TabOrder_List><TabHORIZ><Control Name="Low0"/></TabHORIZ></TabOrder_List></GUITree>)x";
@@ -172,11 +176,13 @@ TEST_F(EditTemplates, WriteOutOnlyTheInstanceThatChanged) {
     gui->DeleteControl(gui->GetControlPtrByName("Other1"), false);
     Drag(15, 15, 20, 115);
     Drag(105, 15, 115, 115);
+    Drag(205, 15, 215, 115);
     const KURect<short> curve = RectOf("Curve"), low = RectOf("Low0");
     EXPECT_EQ(low, KURect<short>(110, 110, 150, 150));
     scripted_user user;
-    user.pick("Exit");
+    user.pick("Exit").reply(platform::answer::ok);
     Gesture(390, 290);
+    EXPECT_THAT(user.messages.at(0).text, testing::EndsWith("\nLamp")) << "others have another template";
     const std::string stored = Stored();
     EXPECT_THAT(stored, HasSubstr(R"(<Instance Template="Knob" name="Low" SubComp="EQ1S"/><InstanceArray)"));
     EXPECT_THAT(stored, HasSubstr(R"(<Control_List SubComp="TEST"><cCONTROLLER Name="Low0">)"));
