@@ -1,3 +1,4 @@
+#include "Core/ASCII.h"
 #include "Question.h"
 
 #include <gdk/gdkx.h>
@@ -69,9 +70,9 @@ bool AddExtension(GtkFileChooser* chooser, const json& ask) {
     const size_t dot = name.find_last_of("./");
     if (dot != std::string::npos && name[dot] == '.') {
         const std::string pattern = '*' + name.substr(dot) + ';';
-        if (strcasecmp(name.c_str() + dot + 1, extension.c_str()) == 0) return false;
+        if (CompareNames(name.c_str() + dot + 1, extension) == 0) return false;
         for (const json& type : ask.value("types", json::array()))
-            if (strcasestr((type.at(1).get<std::string>() + ";").c_str(), pattern.c_str())) return false;
+            if (HasName(type.at(1).get<std::string>() + ";", pattern)) return false;
     }
     gtk_file_chooser_set_current_name(chooser, (name + "." + extension).c_str());
     return true;

@@ -1,22 +1,18 @@
 #include "Core/FixedString.h"
 
+#include "Core/ASCII.h"
 #include "Core/Convert.h"
 #include "Core/Random.h"
 
-#include <cctype>
 #include <charconv>
 #include <ctime>
 #include <memory>
 #include <ostream>
 #include <sstream>
-#include <strings.h>
 
 namespace kvKelvoV13_1_0_186 {
 
 namespace {
-
-char ToLower(char c) { return static_cast<char>(std::tolower(static_cast<unsigned char>(c))); }
-char ToUpper(char c) { return static_cast<char>(std::toupper(static_cast<unsigned char>(c))); }
 
 bool IsIn(const char* set, char c) { return c != 0 && std::strchr(set, c); }
 
@@ -121,7 +117,7 @@ int KCFixedStringBase::compare(const char* other) const {
 }
 
 int KCFixedStringBase::case_insensitive_compare(const char* other) const {
-    return other ? strcasecmp(m_Buffer, other) : 1;
+    return other ? CompareNames(m_Buffer, other) : 1;
 }
 
 uint64_t KCFixedStringBase::find(const char* text, uint64_t from) const {
@@ -131,7 +127,7 @@ uint64_t KCFixedStringBase::find(const char* text, uint64_t from) const {
 uint64_t KCFixedStringBase::find_case_insensitive(const char* text, uint64_t from) const {
     if (!*text || from >= size()) return npos;
     const char* const found = std::search(begin() + from, end(), text, text + std::strlen(text),
-                                          [](char a, char b) { return ToLower(a) == ToLower(b); });
+                                          [](char a, char b) { return ToLowerASCII(a) == ToLowerASCII(b); });
     return found == m_End ? npos : static_cast<uint64_t>(found - m_Buffer);
 }
 
@@ -210,12 +206,12 @@ KCFixedStringBase& KCFixedStringBase::reverse() {
 void KCFixedStringBase::reverse(char* first, char* last) { std::reverse(first, last); }
 
 KCFixedStringBase& KCFixedStringBase::to_lower() {
-    std::transform(m_Buffer, m_End, m_Buffer, ToLower);
+    std::transform(m_Buffer, m_End, m_Buffer, ToLowerASCII);
     return *this;
 }
 
 KCFixedStringBase& KCFixedStringBase::to_upper() {
-    std::transform(m_Buffer, m_End, m_Buffer, ToUpper);
+    std::transform(m_Buffer, m_End, m_Buffer, ToUpperASCII);
     return *this;
 }
 

@@ -1,13 +1,14 @@
 #include "Core/FourCC.h"
 
-#include <cctype>
+#include "Core/ASCII.h"
+
 #include <cstdlib>
 
 namespace kvKelvoV13_1_0_186 {
 
 namespace {
 
-bool IsAlphaNum(int c) { return c < 128 && std::isalnum(c); }
+bool IsAlphaNum(int c) { return c < 128 && IsAlphaNumASCII(char(c)); }
 
 int StepUp(int c) {
     for (int next = c >= 127 ? 32 : c + 1; next != c; next = next >= 127 ? 32 : next + 1)

@@ -1,5 +1,7 @@
 #include "Platform/process.h"
 
+#include "Core/ASCII.h"
+
 #include <algorithm>
 #include <atomic>
 #include <boost/filesystem/operations.hpp>
@@ -243,12 +245,11 @@ int end_programs(const char* file_name) {
 
 // ---- The desktop
 
-/// The address of a file, with everything escaped that could mean something to whoever reads it.
-static std::string file_url(const std::string& path) {
+std::string file_url(const std::string& path) {
     static constexpr char k_digits[] = "0123456789ABCDEF";
     std::string url = "file://";
     for (unsigned char c : path) {
-        if (c < 0x80 && (isalnum(c) || strchr("/-_.~", c)))
+        if (IsAlphaNumASCII(char(c)) || strchr("/-_.~", c))
             url += char(c);
         else
             url += {'%', k_digits[c >> 4], k_digits[c & 15]};

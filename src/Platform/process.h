@@ -33,6 +33,8 @@ KELVO_API int end_programs(const char* file_name);
 
 /// Opens a URL, a document or a folder as the user's desktop does. Never through a shell.
 KELVO_API bool open_with_desktop(const char* url_or_path);
+/// The address of a file, with everything escaped that could mean something to whoever reads it.
+KELVO_API std::string file_url(const std::string& path);
 /// Opens the folder that holds the file, and selects it.
 KELVO_API bool show_in_folder(const char* path);
 

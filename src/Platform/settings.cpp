@@ -1,12 +1,12 @@
 #include "Platform/settings.h"
 
+#include "Core/ASCII.h"
 #include "Platform/fields.h"
 #include "Platform/files.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <strings.h>
 
 namespace platform {
 
@@ -29,7 +29,7 @@ static fields::iterator find(fields& lines, const std::string& name) {
     return std::find_if(lines.begin(), lines.end(), [&](const auto& line) {
         std::string_view found = line.first;
         if (found.ends_with('%')) found.remove_suffix(1);
-        return found.size() == name.size() && strncasecmp(found.data(), name.data(), name.size()) == 0;
+        return CompareNames(found, name) == 0;
     });
 }
 

@@ -1,7 +1,7 @@
 #include "Platform/toasts.h"
 
-#include <array>
-#include <cctype>
+#include "Platform/process.h"
+
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -32,17 +32,6 @@ std::string escaped(const std::string& text) {
     for (const char c : text)
         out += c == '&' ? "&amp;" : c == '<' ? "&lt;" : c == '>' ? "&gt;" : std::string(1, c);
     return out;
-}
-
-std::string address(const std::string& file) {
-    std::string uri = "file://";
-    for (const char c : file) {
-        std::array<char, 4> code{c};
-        if (!isalnum(static_cast<unsigned char>(c)) && !strchr("/-_.~", c))
-            snprintf(code.data(), code.size(), "%%%02X", static_cast<unsigned char>(c));
-        uri += code.data();
-    }
-    return uri;
 }
 
 } // namespace
@@ -146,7 +135,7 @@ struct toast_bus::state {
         if (error >= 0)
             error = t.image.empty() ? sd_bus_message_append(call.m, "a{sv}", 0)
                                     : sd_bus_message_append(call.m, "a{sv}", 1, "image-path", "s",
-                                                            address(t.image).c_str());
+                                                            file_url(t.image).c_str());
         if (error >= 0) error = sd_bus_message_append(call.m, "i", -1);
         if (error >= 0) error = sd_bus_call(bus, call.m, patience, nullptr, &answer.m);
         return error >= 0 ? sd_bus_message_read(answer.m, "u", &id) : error;

@@ -1,5 +1,6 @@
 #include "Platform/user.h"
 
+#include "Core/ASCII.h"
 #include "Platform/errors.h"
 #include "Platform/inner/desktop.h"
 #include "Platform/inner/desktop_program.h"
@@ -28,11 +29,10 @@ bool is_inside(window* w, window* outer) {
 bool ends_with_a_type(const std::string& path, const file_request& request) {
     const size_t dot = path.find_last_of("./");
     if (dot == std::string::npos || path[dot] == '/') return false;
-    if (strcasecmp(path.c_str() + dot + 1, request.extension.c_str()) == 0) return true;
+    if (CompareNames(path.c_str() + dot + 1, request.extension) == 0) return true;
     const std::string pattern = '*' + path.substr(dot) + ';';
-    return std::ranges::any_of(request.types, [&](const auto& type) {
-        return strcasestr((type.second + ";").c_str(), pattern.c_str()) != nullptr;
-    });
+    return std::ranges::any_of(request.types,
+                               [&](const auto& type) { return HasName(type.second + ";", pattern); });
 }
 
 } // namespace

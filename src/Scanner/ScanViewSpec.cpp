@@ -1,5 +1,6 @@
 #include "Scanner/ScanViewSpec.h"
 
+#include "Core/ASCII.h"
 #include "Core/FeatureFlags.h"
 #include "Files/File.h"
 #include "Files/YAMLDocuments.h"
@@ -31,13 +32,9 @@ template <class List> void WriteList(YAML::Emitter& out, const char* key, const 
     out << YAML::EndSeq << YAML::EndMap;
 }
 
-/// Byte by byte: the same on every machine.
 std::string Normalized(std::string_view text) {
     std::string normalized(text);
-    for (char& c : normalized) {
-        if (c == '\\') c = '/';
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    }
+    for (char& c : normalized) c = c == '\\' ? '/' : ToLowerASCII(c);
     return normalized;
 }
 

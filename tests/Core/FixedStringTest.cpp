@@ -96,6 +96,16 @@ template <class T> T Read(const char* text, T value = {}) {
     return value;
 }
 
+TEST(FixedString, CasesAreThoseOfASCIIWhateverTheLocale) {
+    std::setlocale(LC_ALL, "tr_TR.UTF-8"); // where installed: there, "I" is no "i"
+    EXPECT_EQ(KCFixedString<15>("FILEVERSION").case_insensitive_compare("FileVersion"), 0);
+    EXPECT_LT(KCFixedString<15>("file").case_insensitive_compare("FILES"), 0);
+    EXPECT_EQ(KCFixedString<15>("XINFO").find_case_insensitive("info"), 1u);
+    EXPECT_EQ(KCFixedString<15>("I\xc3\x84").to_lower(), "i\xc3\x84");
+    EXPECT_EQ(KCFixedString<15>("i\xc3\xa4").to_upper(), "I\xc3\xa4");
+    std::setlocale(LC_ALL, "C");
+}
+
 TEST(FixedString, ReadsNumbersWhateverTheLocale) {
     std::setlocale(LC_ALL, "de_DE.UTF-8");
     EXPECT_EQ(Read<double>(" \t+1.5e3x"), 1500);

@@ -1,12 +1,11 @@
 #include "PluginView/Toasts/ToastRegistration.h"
 
+#include "Core/ASCII.h"
 #include "Core/System.h"
 #include "Files/File.h"
 #include "Platform/files.h"
 #include "Platform/settings.h"
 #include "PluginView/Toasts/Toasts.h"
-
-#include <strings.h>
 
 namespace kvKelvoV13_1_0_186::Utils::Toasts {
 namespace {
@@ -30,8 +29,7 @@ void RegisterApplication(const std::string& name, std::string& id) {
     const std::string path = file.GetNativePathString().c_str();
 
     platform::shortcut old;
-    const bool isOurs =
-        platform::load_shortcut(path.c_str(), old) && strcasecmp(old.target.c_str(), target.c_str()) == 0;
+    const bool isOurs = platform::load_shortcut(path.c_str(), old) && CompareNames(old.target, target) == 0;
     if (!isOurs) {
         FM::CreateFolder(file.GetParent());
         if (!platform::save_shortcut(path.c_str(), {target, name, "", id, kActivator}))

@@ -3,6 +3,7 @@
 #include "Core/Errors.h"
 #include "Core/System.h"
 #include "Files/File.h"
+#include "Platform/process.h"
 #include "Platform/threads.h"
 #include "Platform/web_view.h"
 #include "Platform/windows.h"
@@ -32,17 +33,7 @@ webview* RecordOf(window* host) {
 }
 
 /// A path becomes an address.
-std::string ToAddress(const std::string& url) {
-    if (!url.starts_with('/')) return url;
-    std::string address = "file://";
-    for (const char c : url) {
-        const bool isPlain = std::isalnum(static_cast<unsigned char>(c)) || std::strchr("/-_.~", c);
-        char escaped[4] = {c};
-        if (!isPlain) std::snprintf(escaped, sizeof escaped, "%%%02X", static_cast<unsigned char>(c));
-        address += escaped;
-    }
-    return address;
-}
+std::string ToAddress(const std::string& url) { return url.starts_with('/') ? platform::file_url(url) : url; }
 
 window* GetViewWindow(KSPluginView* view) {
     void* native = nullptr;
