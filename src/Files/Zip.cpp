@@ -3,6 +3,7 @@
 #include "Core/MemObj.h"
 #include "Files/Path.h"
 #include "Files/PathRef.h"
+#include "Platform/files.h"
 
 #include <zip.h>
 
@@ -15,8 +16,12 @@ namespace kvKelvoV13_1_0_186::FM {
 namespace {
 
 zip_t* Open(const KCStPath& archive, int& error) {
+    const char* const file = GetStoredPath(archive.GetPathRef());
     error = eNoErr;
-    return zip_open(GetStoredPath(archive.GetPathRef()), 0, &error);
+    if (platform::has_content(file) || platform::last_error() != platform::error_denied)
+        return zip_open(file, 0, &error);
+    error = ZIP_ER_OPNOTSUPP; // a folder, a pipe or a device
+    return nullptr;
 }
 
 /// Reads a whole entry into memory that grows as the data comes: the size that an archive declares may be a

@@ -1,5 +1,7 @@
 #include "Platform/files.h"
 
+#include "Platform/threads.h"
+
 #include <boost/filesystem/operations.hpp>
 
 #include <array>
@@ -44,13 +46,21 @@ static bool empty_descriptor(int descriptor, file_access access) {
     return truncate(("/proc/self/fd/" + std::to_string(descriptor)).c_str(), 0) == 0;
 }
 
-/// Takes the file for this opener, and checks that it is one.
+/// Never waits for somebody at the other end of a pipe: writing into one that nobody reads is an error.
+static int open_at_once(const char* path, int flags, unsigned mode = 0) {
+    const int descriptor = open(path, flags | O_NONBLOCK | O_CLOEXEC | O_NOCTTY, mode);
+    if (descriptor >= 0) fcntl(descriptor, F_SETFL, 0); // what is written later waits for its reader
+    return descriptor;
+}
+
+/// Takes the file for this opener, and checks that it is one. Pipes and devices can only be written.
 static bool claim(int descriptor, file_access access, struct stat& status) {
     int lock = access == file_access::read ? LOCK_SH : LOCK_EX;
     // Some file systems have no locks: there the file is simply open.
     if (flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return fail(error_in_use);
     if (fstat(descriptor, &status) != 0) return fail_with_errno();
-    return !S_ISDIR(status.st_mode) || fail(error_denied);
+    const bool reads = access == file_access::read || access == file_access::read_write;
+    return S_ISREG(status.st_mode) || (!reads && !S_ISDIR(status.st_mode)) || fail(error_denied);
 }
 
 /// Whether somebody deleted the file, or put another in its place, before it was ours.
@@ -66,7 +76,7 @@ file* open_file(const char* path, file_access access, file_creation creation, un
         return invalid_file();
     }
     for (;;) {
-        int descriptor = open(path, flags_of(access) | flags_of(creation) | O_CLOEXEC | O_NOCTTY, mode);
+        const int descriptor = open_at_once(path, flags_of(access) | flags_of(creation), mode);
         if (descriptor < 0) {
             fail(errno == EEXIST ? uint32_t{error_file_exists} : from_errno(errno));
             return invalid_file();
@@ -97,6 +107,7 @@ bool read(file* handle, void* buffer, size_t count, size_t& done) {
 }
 
 bool write(file* handle, const void* data, size_t count, size_t& done) {
+    const quiet_writes quiet; // the reader of a pipe may go
     for (done = 0; done < count;) {
         ssize_t n = ::write(descriptor_of(handle), static_cast<const char*>(data) + done, count - done);
         if (n >= 0)
@@ -175,6 +186,22 @@ bool read_file(const char* path, std::string& content) {
     return ok;
 }
 
+bool has_content(const char* path) {
+    struct stat status {};
+    if (stat(path, &status) != 0) return fail_with_errno();
+    return S_ISREG(status.st_mode) || fail(error_denied);
+}
+
+file_id id_of(const char* path) {
+    struct stat status {};
+    return stat(path, &status) == 0 ? file_id{status.st_dev, status.st_ino} : file_id();
+}
+
+bool is_link(const char* path) {
+    struct stat status {};
+    return lstat(path, &status) == 0 && S_ISLNK(status.st_mode);
+}
+
 bool may_write(const char* path) { return access(path, W_OK) == 0 || fail_with_errno(); }
 
 int64_t write_time(const char* path) {
@@ -194,7 +221,7 @@ static bool copy_rest(file* from, file* to) {
 
 /// Devices and pipes have no content to replace.
 template <typename Fill> static bool write_through(const char* path, Fill fill) {
-    int descriptor = open(path, O_WRONLY | O_CLOEXEC | O_NOCTTY);
+    const int descriptor = open_at_once(path, O_WRONLY);
     if (descriptor < 0) return fail_with_errno();
     bool ok = fill(handle_of(descriptor));
     return close(handle_of(descriptor)) && ok;

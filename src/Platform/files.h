@@ -4,6 +4,7 @@
 
 #include "Platform/errors.h"
 
+#include <compare>
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -24,7 +25,8 @@ enum class file_creation {
     replace,        ///< empties what is there, once nobody else has it open
 };
 
-/// Opens with the cursor at the start; `invalid_file()` when it fails. `mode`: permission bits of a new file.
+/// Opens with the cursor at the start; `invalid_file()` when it fails. Never waits: pipes and devices can
+/// only be written, and a pipe only while somebody reads it. `mode`: permission bits of a new file.
 KELVO_API file* open_file(const char* path, file_access, file_creation = file_creation::existing,
                           unsigned mode = 0666);
 KELVO_API bool close(file*);
@@ -42,6 +44,16 @@ KELVO_API bool flush(file*);                  ///< down to the disk
 /// A new empty file of a name nobody has, open for reading and writing, for this user's eyes only.
 KELVO_API file* temporary_file(const char* folder, const char* prefix, std::string& path);
 
+/// Whether it is a file that can be read: no folder, pipe or device. Ask it before a library opens the path.
+KELVO_API bool has_content(const char* path);
+/// The same for all paths that lead to one file or folder; zeros for none.
+struct file_id {
+    uint64_t device = 0, number = 0;
+    auto operator<=>(const file_id&) const = default;
+};
+KELVO_API file_id id_of(const char* path);
+/// Whether the path is the name of a link, and not that of what it leads to.
+KELVO_API bool is_link(const char* path);
 /// Whether the user has the right to; somebody else may have it open at this moment.
 KELVO_API bool may_write(const char* path);
 /// Of the last change, in nanoseconds since 1970; 0 for no file.

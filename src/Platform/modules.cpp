@@ -1,5 +1,8 @@
 #include "Platform/modules.h"
 
+#include "Core/ASCII.h"
+#include "Platform/files.h"
+
 #include <boost/filesystem/operations.hpp>
 
 #include <algorithm>
@@ -11,7 +14,6 @@
 #include <link.h>
 #include <memory>
 #include <mutex>
-#include <strings.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -29,7 +31,7 @@ using bytes = std::span<const uint8_t>;
 class mapped_file {
 public:
     explicit mapped_file(const char* path) {
-        int descriptor = open(path, O_RDONLY | O_CLOEXEC);
+        const int descriptor = open(path, O_RDONLY | O_NONBLOCK | O_CLOEXEC);
         struct stat status {};
         if (descriptor >= 0 && fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) &&
             status.st_size > 0) {
@@ -115,8 +117,7 @@ struct resource {
 static std::weak_ordering operator<=>(const resource_name& a, const resource_name& b) {
     if (a.text.empty() != b.text.empty()) return a.text.empty() <=> b.text.empty();
     if (a.text.empty()) return a.number <=> b.number;
-    int order = strncasecmp(a.text.data(), b.text.data(), std::min(a.text.size(), b.text.size()));
-    return order ? order <=> 0 : a.text.size() <=> b.text.size();
+    return CompareNames(a.text, b.text) <=> 0;
 }
 static bool operator==(const resource_name& a, const resource_name& b) { return (a <=> b) == 0; }
 
@@ -331,6 +332,8 @@ static void* open_with_needs(const std::string& path, int depth) {
     std::vector<void*> needed; // the module itself keeps them once it is loaded
     std::string blamed;
     void* handle;
+    if (path.find('/') != path.npos && !has_content(path.c_str()) && last_error() == error_denied)
+        return explain(path, path), nullptr; // the loader would wait at a pipe
     while (!(handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL))) {
         // The loader's message begins with the file that it is about.
         const char* message = dlerror();

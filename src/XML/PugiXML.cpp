@@ -3,6 +3,7 @@
 #include "Core/MemObj.h"
 #include "Files/File.h"
 #include "Files/PathRef.h"
+#include "Platform/files.h"
 #include "XML/TreeBuilder.h"
 #include "XML/TreeText.h"
 
@@ -114,11 +115,10 @@ int read_xml_from_string_inplace(std::string_view text, pugi::xml_document& doc)
 }
 
 int read_xml_from_file(const FM::KCStPath& path, pugi::xml_document& doc) {
-    if (path.IsFolder()) {
-        doc.reset();
-        return eFMFileNotFound;
-    }
-    return ErrorCode(Finish(doc.load_file(FM::GetStoredPath(path.GetPathRef()), parseOptions), doc));
+    const char* const file = FM::GetStoredPath(path.GetPathRef());
+    if (platform::has_content(file)) return ErrorCode(Finish(doc.load_file(file, parseOptions), doc));
+    doc.reset();
+    return eFMFileNotFound;
 }
 
 int write_xml_to_file(const pugi::xml_document& doc, const FM::KCStPath& path, unsigned int flags) {

@@ -1,6 +1,9 @@
 #include "Files/File.h"
 
 #include "Core/MemObj.h"
+#include "Files/Zip.h"
+#include "Platform/modules.h"
+#include "XML/PugiXML.h"
 #include "support/TempFolder.h"
 
 #include <fcntl.h>
@@ -89,15 +92,30 @@ TEST(File, IsReplacedAsAWhole) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(t / "new"), {}), 1);
 }
 
-TEST(File, ThatIsAPipeIsWrittenThrough) {
+TEST(File, ThatIsAPipeIsWrittenThroughAndNeverRead) {
     TempFolder t;
+    const KCStPath path = t.Path("pipe");
     ASSERT_EQ(mkfifo((t / "pipe").c_str(), 0600), 0);
     const int reader = open((t / "pipe").c_str(), O_RDONLY | O_NONBLOCK);
-    EXPECT_EQ(ReplaceFile(t.Path("pipe"), "text"), 0);
+    EXPECT_EQ(ReplaceFile(path, "text"), 0);
     char text[5] = {};
     EXPECT_EQ(read(reader, text, 5), 4);
     EXPECT_STREQ(text, "text");
-    close(reader);
+    {
+        const KCStFileWrite left(path);
+        close(reader);
+        EXPECT_NE(left.WriteFromString("text"), 0);
+    }
+
+    // Nothing of this waits for the other end.
+    EXPECT_NE(ReplaceFile(path, "text"), 0);
+    EXPECT_NE(DuplicateFile(path, t.Path("copy"), eFileCreateNew), 0);
+    EXPECT_EQ(KCStFileRead(path).GetError(), KCStFileRead(t.Path("")).GetError());
+    EXPECT_EQ(KCStFileReadFromZip(path).GetError(), KCStFileReadFromZip(t.Path("")).GetError());
+    pugi::xml_document document;
+    EXPECT_EQ(PugiXML::read_xml_from_file(path, document), eFMFileNotFound);
+    EXPECT_EQ(platform::load_module((t / "pipe").c_str(), true), nullptr);
+    EXPECT_EQ(platform::load_module((t / "pipe").c_str(), false), nullptr);
 }
 
 TEST(File, WhoeverWritesHasTheOneThatIsThere) {
