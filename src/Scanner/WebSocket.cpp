@@ -109,6 +109,7 @@ bool SendAll(const KCSocket& socket, std::string_view text, Clock::time_point en
 bool ReadLine(const KCSocket& socket, std::string& line, size_t longest, Clock::time_point end) {
     line.clear();
     while (!line.ends_with("\r\n") && line.size() < longest) {
+        if (Clock::now() > end) return false;
         char byte;
         const ssize_t received = ::recv(socket.Get(), &byte, 1, 0);
         if (received > 0)

@@ -79,6 +79,18 @@ TEST(WebSocket, OpensOnlyWhatAnswers) {
         std::make_unique<tcp::acceptor>(context, tcp::endpoint(boost::asio::ip::address_v4::loopback(), 0));
     const std::string address = "ws://127.0.0.1:" + std::to_string(silent->local_endpoint().port());
     EXPECT_FALSE(WebSocket::open_url(address, true, "", 50));
+    {
+        std::thread babbling([&] {
+            silent->accept(); // the connection of above
+            tcp::socket socket = silent->accept();
+            boost::system::error_code error;
+            std::string greeting = "HTTP/1.1 101 Switching Protocols\r\n";
+            for (int i = 0; i < 10'000; ++i) greeting += "X: y\r\n";
+            while (!error) boost::asio::write(socket, boost::asio::buffer(greeting), error);
+        });
+        EXPECT_FALSE(WebSocket::open_url(address, true, "", 50));
+        babbling.join();
+    }
     silent.reset();
     EXPECT_FALSE(WebSocket::open_url(address, true, "")); // refused
     EXPECT_FALSE(WebSocket::open_url("ws://127.0.0.1/" + std::string(113, 'x'), true, ""));
