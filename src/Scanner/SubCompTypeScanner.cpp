@@ -12,8 +12,7 @@ bool IsFeatureOff(const KCFixedString<63>& flag) {
 }
 
 /// The host formats of one "ProcessCodeMatch". A feature that is off ends the list.
-void AppendTypes(const XML::CXMLElement& match, KelvoComponentInfo& component,
-                 std::vector<KelvoComponentInfo>& out) {
+void AppendFormats(const XML::CXMLElement& match, std::vector<KCFourCC>& formats) {
     for (const XML::CXMLElement* child : match.m_SubElements) {
         if (child->m_Name == "FeatureFlag") {
             if (child->GetAttribString("Type") == "ShowSubComp" && IsFeatureOff(child->m_Text.c_str()))
@@ -21,32 +20,51 @@ void AppendTypes(const XML::CXMLElement& match, KelvoComponentInfo& component,
         } else if (child->m_Name == "thng") {
             if (child->AttribExists("FeatureFlag") && IsFeatureOff(child->GetAttribString("FeatureFlag")))
                 continue;
-            XML::ReadFromXML_KCFourCC(child, component.componentType);
-            out.push_back(component);
+            XML::ReadFromXML_KCFourCC(child, formats.emplace_back());
         }
     }
 }
+
+/// One "SubComponent": each of its types is there for each format.
+struct KSSubComponent {
+    std::vector<const XML::CXMLElement*> types;
+    std::vector<KCFourCC> formats;
+
+    explicit KSSubComponent(const XML::CXMLElement& list) {
+        for (const XML::CXMLElement* child : list.m_SubElements) {
+            if (child->m_Name == "SubComponentType") types.push_back(child);
+            if (child->m_Name == "ProcessCodeMatch") AppendFormats(*child, formats);
+        }
+    }
+};
 
 } // namespace
 
 int SubCompTypeScanner::BuildSubComponentList(RM::KCResContainerUser& plugin,
                                               std::vector<KelvoComponentInfo>& out) const {
+    constexpr size_t most = 65535;
     XML::CXMLElement* root = nullptr;
     if (const int error = GetXMLResource(plugin, KCResKey("ProcessXML", 1001), root)) return error;
     if (!root->IsValid()) return root->GetError();
     if (root->m_SubElements.empty()) return eXMLTreeEmpty;
     const KCFixedString<4> affiliation = FourCCToString(componentAffiliation);
+    std::vector<KSSubComponent> lists;
+    size_t count = 0;
     for (const XML::CXMLElement* list : root->m_SubElements) {
         if (!(list->m_Name == "SubComponent") || (list->AttribExists("BlockAffiliation") &&
                                                   list->GetAttribString("BlockAffiliation") == affiliation))
             continue;
-        for (const XML::CXMLElement* type : list->m_SubElements) {
-            if (!(type->m_Name == "SubComponentType")) continue;
+        const KSSubComponent& added = lists.emplace_back(*list);
+        count += added.types.size() * added.formats.size();
+        if (count > most) return eXMLTreeNotValid;
+    }
+    out.reserve(out.size() + count);
+    for (const auto& [types, formats] : lists) {
+        for (const XML::CXMLElement* type : types) {
             KelvoComponentInfo component = *this;
             component.shortName = type->GetAttribString("Name");
             XML::ReadFromXML_KCFourCC(type, component.componentSubType);
-            for (const XML::CXMLElement* match : list->m_SubElements)
-                if (match->m_Name == "ProcessCodeMatch") AppendTypes(*match, component, out);
+            for (const KCFourCC format : formats) out.emplace_back(component).componentType = format;
         }
     }
     return eNoErr;

@@ -16,7 +16,7 @@ public:
     /// What all components of the file have in common.
     explicit SubCompTypeScanner(const KelvoComponentInfo& plugin) : KelvoComponentInfo(plugin) {}
 
-    /// Appends.
+    /// Appends. A file that describes more than 65,535 components is malformed.
     int BuildSubComponentList(RM::KCResContainerUser& plugin, std::vector<KelvoComponentInfo>& out) const;
 };
 
