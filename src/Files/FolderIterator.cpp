@@ -1,14 +1,17 @@
 #include "Files/FolderIterator.h"
 
+#include "Core/ASCII.h"
 #include "Files/File.h"
 #include "Files/PathRef.h"
 #include "Files/YAMLDocuments.h"
+#include "Platform/files.h"
 
 #include <yaml-cpp/yaml.h>
 
 #include <algorithm>
+#include <iterator>
+#include <set>
 #include <sstream>
-#include <strings.h>
 #include <unordered_map>
 
 namespace kvKelvoV13_1_0_186::FM {
@@ -39,14 +42,46 @@ struct KSOpenFolder {
     }
 };
 
-void List(const KSOpenFolder& folder, const FileFilterFunctor& filter, std::vector<KCStPath>& paths,
-          unsigned int levels, bool followLinks) {
-    KCStFolderIterator items(folder.m_Path);
-    for (KCStPath item; items.GetNextFolderItem(item);) {
-        if (filter(item)) paths.push_back(item);
-        if (levels == 0 || !item.IsFolder(followLinks)) continue;
-        item.ResolveFileSystemLink();
-        if (!folder.Contains(item)) List({item, &folder}, filter, paths, levels - 1, false);
+/// An item of a walk, with what was found below it.
+struct KSWalkItem {
+    KCStPath m_Path;
+    std::vector<KSWalkItem> m_Items;
+
+    void List(const FileFilterFunctor& filter, std::vector<KCStPath>& paths) const {
+        for (const KSWalkItem& item : m_Items) {
+            if (filter(item.m_Path)) paths.push_back(item.m_Path);
+            item.List(filter, paths);
+        }
+    }
+};
+
+struct KSToEnter {
+    KCStPath m_Folder;
+    KSWalkItem* m_Item;
+};
+
+/// Enters each folder once, whatever links lead to it: where it is highest, and rather by its own name.
+void Walk(KSWalkItem& top, unsigned int levels, bool followLinks) {
+    std::set<platform::file_id> entered;
+    std::vector<KSToEnter> folders{{top.m_Path, &top}};
+    for (; !folders.empty(); --levels, followLinks = false) {
+        std::vector<KSToEnter> deeper, links;
+        for (const auto& [folder, parent] : folders) {
+            if (!entered.insert(platform::id_of(GetStoredPath(folder.GetPathRef()))).second) continue;
+            KCStFolderIterator items(folder);
+            for (KCStPath item; items.GetNextFolderItem(item);) parent->m_Items.push_back({item, {}});
+            if (levels == 0) continue;
+            for (KSWalkItem& item : parent->m_Items) {
+                if (!item.m_Path.IsFolder(followLinks)) continue;
+                KCStPath target = item.m_Path;
+                target.ResolveFileSystemLink();
+                const bool isLink =
+                    target != item.m_Path || platform::is_link(GetStoredPath(target.GetPathRef()));
+                (isLink ? links : deeper).push_back({std::move(target), &item});
+            }
+        }
+        folders = std::move(deeper);
+        std::ranges::move(links, std::back_inserter(folders));
     }
 }
 
@@ -95,7 +130,9 @@ bool KCStFolderIterator::GetNextFolderItem(KCStPath& item) {
 int KCStFolderIterator::GetFilePathVectorFromFolder(const KCStPath& folder, const FileFilterFunctor& filter,
                                                     std::vector<KCStPath>& paths, unsigned int levels,
                                                     bool followLinks) {
-    List({folder, nullptr}, filter, paths, levels, followLinks);
+    KSWalkItem top{folder, {}};
+    Walk(top, levels, followLinks);
+    top.List(filter, paths);
     return eNoErr;
 }
 
@@ -109,7 +146,7 @@ int KCStFolderIterator::GetFilePathVectorFromFolderSortByName(const KCStPath& fo
     order.reserve(paths.size());
     for (KCStPath& path : paths) order.emplace_back(path.GetBase().view(), &path);
     std::stable_sort(order.begin(), order.end(), [=](const auto& a, const auto& b) {
-        return caseSensitive ? a.first < b.first : strcasecmp(a.first.c_str(), b.first.c_str()) < 0;
+        return caseSensitive ? a.first < b.first : CompareNames(a.first, b.first) < 0;
     });
     std::vector<KCStPath> sorted;
     sorted.reserve(paths.size());

@@ -78,8 +78,8 @@ public:
     /// False, with `item` as it was, when there is no more.
     bool GetNextFolderItem(KCStPath& item);
 
-    /// Enters sub-folders `levels` deep, also those that the filter leaves out. A folder comes before its
-    /// items.
+    /// Enters sub-folders `levels` deep, also those that the filter leaves out; each once, however many links
+    /// lead to it. A folder comes before its items.
     static int GetFilePathVectorFromFolder(const KCStPath& folder, const FileFilterFunctor& filter,
                                            std::vector<KCStPath>& paths, unsigned int levels,
                                            bool followLinks);

@@ -1,6 +1,8 @@
 #include "Scanner/PluginFolderScanner.h"
 
 #include "Files/FolderIterator.h"
+#include "Files/PathRef.h"
+#include "Platform/files.h"
 #include "Resources/ResHandles.h"
 #include "Scanner/PluginDiskScannerResults.h"
 #include "Scanner/PontelClient.h"
@@ -9,6 +11,7 @@
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
+#include <set>
 
 namespace kvKelvoV13_1_0_186::KSC {
 
@@ -63,6 +66,14 @@ int KCPluginFolderScanner::ListFolder(const FM::FileFilterFunctor& filter,
     const int error = FM::KCStFolderIterator::GetFilePathVectorFromFolder(
         m_FolderPath, filter, out, m_Filter.GetFolderSearchDepth(), false);
     std::ranges::sort(out, [](const FM::KCStPath& a, const FM::KCStPath& b) { return a < b; });
+    // A plug-in that links lead to, too, is there once.
+    const auto file = [](const FM::KCStPath& path) { return FM::GetStoredPath(path.GetPathRef()); };
+    std::set<platform::file_id> known;
+    for (const FM::KCStPath& path : out)
+        if (!platform::is_link(file(path))) known.insert(platform::id_of(file(path)));
+    std::erase_if(out, [&](const FM::KCStPath& path) {
+        return platform::is_link(file(path)) && !known.insert(platform::id_of(file(path))).second;
+    });
     TraceScan(1, "Found ", int64_t(out.size()), " candidates for scan in ", m_FolderPath);
     return error;
 }

@@ -68,6 +68,21 @@ TEST_F(FolderIterator, ListsWhatTheFilterAccepts) {
     EXPECT_THAT(*(std::ranges::find(names, "x.Bundle") + 1), "f");
 }
 
+TEST_F(FolderIterator, EntersEachFolderOnceHoweverManyLinksLeadToIt) {
+    const int count = 8;
+    for (int i = 0; i < count; ++i) t.Write(std::to_string(i) + "/file", "");
+    for (int i = 0; i < count; ++i)
+        for (int j = 0; j < count; ++j)
+            std::filesystem::create_directory_symlink("../" + std::to_string(i),
+                                                      t / (std::to_string(j) + "/to" + std::to_string(i)));
+    EXPECT_EQ(List(FM::OnlyFiles(), 99).size(), size_t(count));
+
+    // What a link shows further up is entered there, so that all of its levels are seen.
+    t.Write("a/b/c/deep", "");
+    std::filesystem::create_directory_symlink("a/b/c", t / "z");
+    EXPECT_THAT(List(FM::OnlyFiles(), 1), testing::Contains("deep"));
+}
+
 TEST_F(FolderIterator, SortsAndFollowsTheSettingsFile) {
     for (const char* name : {"b.txt", "A.txt", "c.txt"}) t.Write(name, "");
     EXPECT_THAT(Sorted(false, nullptr), ElementsAre("A.txt", "b.txt", "c.txt"));
