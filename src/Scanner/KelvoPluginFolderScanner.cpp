@@ -16,7 +16,7 @@
 namespace kvKelvoV13_1_0_186::KSC {
 namespace {
 
-const KCResKey kInfo("InfoXML", 1000);
+const KCResKey kInfo("InfoXML", 1000), kPrescan("Prescan", 1000);
 
 int TraceResult(int result, const KelvoComponentInfo& info) {
     TraceScan(1, "retVal = ", int64_t(result), "; ", info.pluginFilePath.GetLeaf());
@@ -150,11 +150,11 @@ int KCKelvoPluginFolderScanner::GetAvailableComponentsFromPrescanResource(KCScan
     TraceScan(1, "Scanning ", name);
     RM::KCStResContainer plugin(file.m_Info.pluginFilePath, 0, 0);
     if (!plugin.IsValid()) return plugin.GetError();
+    if (!RM::DoesResourceExist(plugin.ResourceContainer(), kPrescan)) return eRMResNotFound;
     if (const int error = MyKindOfPlugin(plugin, file.m_Info, file.m_RejectReasons))
         return TraceRejection(error, file);
     XML::CXMLElement* root = nullptr;
-    if (const int error = GetXMLResource(plugin, KCResKey("Prescan", 1000), root))
-        return TraceFailure(error, file);
+    if (const int error = GetXMLResource(plugin, kPrescan, root)) return TraceFailure(error, file);
     file.m_Components.ReadFromXML(root);
     if (file.m_Components.Empty()) return TraceFailure(eRMResNotFound, file); // the plug-in knows better
 

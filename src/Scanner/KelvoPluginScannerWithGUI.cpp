@@ -63,24 +63,31 @@ int KCKelvoPluginScannerWithGUI::GetPathToPluginFolderFromUserAndWriteToScanView
 }
 
 int KCKelvoPluginScannerWithGUI::AskForFolder() {
-    FM::KCStPath folder, target;
+    FM::KCStPath folder;
     const int answer = m_Dialog.GetPathToPluginFolderFromUser(folder);
     if (answer == eUserCanceled) TraceScan(1, "Scanning aborted - Canceled by user");
     if (answer) return answer;
     if (!folder.IsValid()) return folder.GetError();
     TraceScan(1, " User choosen plugin folder: ", folder);
-    if (const int error =
-            GetPathToMajorVersionScanViewFile(target, GetPluginScanFilter().GetPluginFolderIndicator()))
-        return error;
-    if (target.IsExist()) { // other hosts use it
-        TraceScan(2, "Major version ScanView file was found, writing to specific ScanView file ", target);
-        if (const int error = GetPathToSpecificScanViewFile(target)) return error;
-    }
+    const FM::KCStPath target = GetPathToFileForAnswer();
     m_ScanView.SetOnlyFolder(folder.GetNativePathString());
     m_ScanView.SetFilePath(target);
     const int error = m_ScanView.WriteScanViewSpecToFile();
-    TraceScan(1, " ScanView file was", target.IsExist() ? " " : " not ", "written ", target);
-    return error;
+    TraceScan(1, " ScanView file was", error ? " not " : " ", "written ", target);
+    if (error) IgnoreScanViewFile(); // this scanner knows the folder, at least
+    return eNoErr;
+}
+
+FM::KCStPath KCKelvoPluginScannerWithGUI::GetPathToFileForAnswer() {
+    FM::KCStPath common, own;
+    GetPathToMajorVersionScanViewFile(common, GetPluginScanFilter().GetPluginFolderIndicator());
+    const bool isInUse = common.IsExist(); // by other hosts
+    if (isInUse)
+        TraceScan(2, "Major version ScanView file was found, writing to specific ScanView file ", common);
+    // The common file comes last: where the host has a view of its own, nobody would read it there.
+    if (!isInUse && FindAndReadScanViewFromFileForDev() != eNoErr) return common;
+    GetPathToSpecificScanViewFile(own);
+    return own;
 }
 
 } // namespace kvKelvoV13_1_0_186::KSC

@@ -25,6 +25,8 @@ protected:
 
 private:
     int AskForFolder();
+    /// Where the next session finds the folder.
+    FM::KCStPath GetPathToFileForAnswer();
 
     KCPluginScannerGUI m_Dialog;
     bool m_ForceGUI = false;

@@ -140,13 +140,13 @@ void KCPluginScannerWithScanView::FilterScanResultsByAffiliation(KCPluginDiskSca
 
 int KCPluginScannerWithScanView::FindAndReadScanViewFromFile() {
     if (m_IgnoreScanViewFile || FindAndReadScanViewFromFileForDev() == eNoErr) return eNoErr;
-    FM::KCStPath path;
-    if (const int error =
-            GetPathToMajorVersionScanViewFile(path, GetPluginScanFilter().GetPluginFolderIndicator()))
-        return error;
+    FM::KCStPath path; // none when its folder can't be made
+    GetPathToMajorVersionScanViewFile(path, GetPluginScanFilter().GetPluginFolderIndicator());
     const bool exists = path.IsExist();
     if (ReadScanViewFile("Major version ScanView", "Major version ScanView", path)) return eNoErr;
-    return exists ? UseRecordedFolder() : CreateMajorVersionScanViewFile(path);
+    if (const int error = UseRecordedFolder()) return error;
+    if (!exists) CreateMajorVersionScanViewFile(path);
+    return eNoErr;
 }
 
 int KCPluginScannerWithScanView::UseRecordedFolder() {
@@ -158,12 +158,10 @@ int KCPluginScannerWithScanView::UseRecordedFolder() {
     return eNoErr;
 }
 
-int KCPluginScannerWithScanView::CreateMajorVersionScanViewFile(const FM::KCStPath& path) {
-    if (const int error = UseRecordedFolder()) return error;
+void KCPluginScannerWithScanView::CreateMajorVersionScanViewFile(const FM::KCStPath& path) {
     m_ScanView.SetFilePath(path);
-    const int error = m_ScanView.WriteScanViewSpecToFile();
+    m_ScanView.WriteScanViewSpecToFile();
     TraceScan(2, " Major version ScanView file was ", path.IsExist() ? "" : "not", " written ", path);
-    return error;
 }
 
 int KCPluginScannerWithScanView::FindAndReadScanViewFromFileForDev() {

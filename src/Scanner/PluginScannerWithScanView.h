@@ -68,7 +68,8 @@ private:
     /// Traces call the file `found` or `missing`.
     bool ReadScanViewFile(const char* found, const char* missing, const FM::KCStPath& path);
     int UseRecordedFolder();
-    int CreateMajorVersionScanViewFile(const FM::KCStPath& path);
+    /// A folder that can't be remembered is scanned all the same.
+    void CreateMajorVersionScanViewFile(const FM::KCStPath& path);
 
     void* m_Context = nullptr;
     KTRegistered m_Registered = nullptr;

@@ -142,6 +142,16 @@ TEST_F(PluginScanner, TellsWhyAPluginWasRejected) {
     EXPECT_EQ(reasons([](std::string folder) { remove(folder + "Affiliations/1"); }), "[Not affiliated]");
     EXPECT_EQ(reasons([](std::string folder) { remove(folder + "ProcessXML/1001.xml"); }),
               "[Corrupt plugin]");
+    EXPECT_EQ(reasons([&](const std::string&) {
+                  std::string types = "<P><SubComponent>", formats = "<ProcessCodeMatch>";
+                  for (int i = 0; i < 256; ++i) {
+                      types += "<SubComponentType>EQ_S</SubComponentType>";
+                      formats += "<thng>ofPI</thng>";
+                  }
+                  root.Write("P/EQ.bundle/Contents/Resources/ProcessXML/1001.xml",
+                             types + formats + "</ProcessCodeMatch></SubComponent></P>");
+              }),
+              "[Corrupt plugin]"); // 65,536 components
     root.Write("P/ScanView.txt", "exclude: [p\\eq.BUNDLE]");
     EXPECT_EQ(reasons([](const std::string&) {}), "[ScanView exclude filter]");
 }
@@ -281,10 +291,11 @@ TEST_F(PluginScanner, ListsMadeElsewhereBelongToTheFileThatHasThem) {
     XML::CXMLTreeBuilder(list).WriteToString(text);
     folderScanner.SetIgnorePrescanResource(false);
     for (const auto& [prescan, names] :
-         {std::pair<std::string, std::vector<std::string>>{text, {"Listed ABCD"}},
+         {std::pair<std::string, std::vector<std::string>>{"", {"EQ Mono ABCD", "EQ Stereo ABCD"}},
+          {text, {"Listed ABCD"}},
           {"<List/>", {"EQ Mono ABCD", "EQ Stereo ABCD"}},
           {"<List><Note/></List>", {"EQ Mono ABCD", "EQ Stereo ABCD"}}}) {
-        root.Write(resources + "Prescan/1000.xml", prescan);
+        if (!prescan.empty()) root.Write(resources + "Prescan/1000.xml", prescan);
         KCPluginDiskScannerResults results;
         EXPECT_EQ(KCPluginScannerWithScanView(host, folderScanner, 1000).ScanForComponents(results), 0);
         EXPECT_EQ(Names(results), names);
@@ -339,6 +350,47 @@ TEST_F(PluginScanner, AsksForTheFolderUntilThereArePlugins) {
     EXPECT_THAT(View("Host.bundle_ScanView.txt"), HasSubstr("- " + root / "Q"));
     EXPECT_THAT(View("Host.bundle_ScanView.txt"), Not(HasSubstr("- " + root / "P")));
     EXPECT_THAT(View("Host.bundle_ScanView.txt"), EndsWith("exclude:\n  - /old/")); // once
+}
+
+TEST_F(PluginScanner, FindsPluginsThoughNothingCanBeRemembered) {
+    root.Write("roaming/Kelvo Audio/Preferences", "in the way");
+    KCPluginDiskScannerResults results;
+    EXPECT_EQ(KCPluginScannerWithScanView(host, folderScanner, 1000).ScanForComponents(results), 0);
+    EXPECT_EQ(results.GetNumComponents(), 2u);
+
+    std::filesystem::rename(root / "P", root / "Q");
+    KCKelvoPluginScannerWithGUI asking(host, folderScanner, 1000);
+    scripted_user user;
+    user.choose_file(root / "Q");
+    results.Clear();
+    EXPECT_EQ(asking.ScanForComponents(results), 0);
+    EXPECT_EQ(results.GetNumComponents(), 2u);
+}
+
+TEST_F(PluginScanner, AHostWithAViewOfItsOwnFindsTheAnswerAgain) {
+    std::filesystem::rename(root / "P", root / "Q");
+    WriteHost("ScanFilter/1004.xml", "folders: [nowhere]\nexclude: [/old/]");
+    scripted_user user;
+    user.choose_file(root / "Q"); // once
+    for (int session = 0; session < 2; ++session) {
+        KCPluginDiskScannerResults results;
+        EXPECT_EQ(KCKelvoPluginScannerWithGUI(host, folderScanner, 1000).ScanForComponents(results), 0);
+        EXPECT_EQ(results.GetNumComponents(), 2u);
+    }
+    EXPECT_THAT(View("Host.bundle_ScanView.txt"), EndsWith("exclude:\n  - /old/"));
+}
+
+TEST_F(PluginScanner, LinksShowNoPluginTwice) {
+    std::filesystem::create_directories(root / "P/13");
+    std::filesystem::rename(root / "P/EQ.bundle", root / "P/13/EQ.bundle");
+    std::filesystem::create_directory_symlink("13", root / "P/current");
+    std::filesystem::create_directory_symlink("13/EQ.bundle", root / "P/A.bundle");
+    KCPluginScannerWithScanView scanner(host, folderScanner, 1000);
+    scanner.GetPluginScanFilter().SetFolderSearchDepth(2);
+    KCPluginDiskScannerResults results;
+    EXPECT_EQ(scanner.ScanForComponents(results), 0);
+    ASSERT_EQ(results.GetFiles().size(), 1u);
+    EXPECT_EQ(results.GetFiles()[0].m_Info.pluginFilePath, root.Path("P/13/EQ.bundle"));
 }
 
 TEST_F(PluginScanner, TheLocalServerKnowsTheFiles) {
