@@ -69,17 +69,31 @@ void KCKelvoPluginRedisScanner::WriteScanToRedis(const KSC::KCPluginDiskScannerR
     WriteComponentCrossVersionTable(results);
 }
 
-/// The hash of a rejected file, its affiliations, and a hash for each component, whose code has 4 characters.
-void KCKelvoPluginRedisScanner::DeleteFile(const std::string& fileKey) {
+/// Each has a hash, whose key ends in the 4 characters of its code.
+static std::string PatternOfComponents(const std::string& fileKey) {
     std::string pattern;
     for (const char c : fileKey) {
         if (std::string_view("*?[]\\^-").find(c) != std::string_view::npos) pattern += '\\';
         pattern += c;
     }
-    m_Client->del_keys_pattern_now(pattern + ":????");
+    return pattern + ":????";
+}
+
+void KCKelvoPluginRedisScanner::DeleteFile(const std::string& fileKey) {
+    m_Client->del_keys_pattern_now(PatternOfComponents(fileKey));
     m_Client->del_key_pending(fileKey);
     m_Client->del_key_pending(fileKey + ":affiliations");
     m_Client->commit_pending_commands();
+}
+
+template <class List> void KCKelvoPluginRedisScanner::WriteSet(const std::string& key, const List& texts) {
+    std::vector<KCFixedString<1023>> gone;
+    m_Client->get_set(key, gone);
+    for (const auto& text : texts) {
+        m_Client->add_set_item_pending(key, text);
+        std::erase_if(gone, [&](const auto& old) { return old.view() == text.view(); });
+    }
+    for (const auto& text : gone) m_Client->remove_value_from_set_pending(key, text);
 }
 
 void KCKelvoPluginRedisScanner::WriteScannedFile(const KSC::KCScannedFile& file, const char* prefix) {
@@ -88,22 +102,30 @@ void KCKelvoPluginRedisScanner::WriteScannedFile(const KSC::KCScannedFile& file,
     std::string entry = FindEntry(folder);
     if (entry.empty()) entry = AddAdditionalFolderToFolderTable(folder.c_str()).c_str();
     const std::string fileKey = prefix + (":" + entry) + ":" + file.m_Info.pluginFilePath.GetBase().c_str();
-    DeleteFile(fileKey);
+    std::set<KCFixedString<511>> gone;
+    m_Client->get_all_keys(gone, PatternOfComponents(fileKey));
 
-    for (const KCFourCC& affiliation : file.m_Affiliations)
-        m_Client->add_set_item_pending(fileKey + ":affiliations", CodeOf(affiliation));
-    m_Client->commit_pending_commands();
+    // Others read it meanwhile: what remains is never missing.
+    std::vector<KCFixedString<4>> affiliations;
+    for (const KCFourCC affiliation : file.m_Affiliations)
+        affiliations.push_back(FourCCToString(affiliation));
+    WriteSet(fileKey + ":affiliations", affiliations);
     if (file.IsRejected()) {
         KCFixedString<1023> reasons;
         KSC::ScanRejectReasonsToText(file.m_RejectReasons, reasons);
         m_Client->append_key_value_to_stack("reject_reasons", reasons);
         m_Client->append_key_value_to_stack("num_sub_componets", file.GetNumComponents()); // tools read it so
         m_Client->set_hash_from_stack_pending(fileKey);
+    } else {
+        m_Client->del_key_pending(fileKey);
     }
     for (const KelvoComponentInfo& component : file.m_Components.GetCompInfoVec()) {
+        const std::string key = fileKey + ":" + CodeOf(component.componentSubType);
         WriteComponentInfo(component);
-        m_Client->set_hash_from_stack_pending(fileKey + ":" + CodeOf(component.componentSubType));
+        m_Client->set_hash_from_stack_pending(key);
+        gone.erase(key.c_str());
     }
+    for (const KCFixedString<511>& key : gone) m_Client->del_key_pending(key);
     m_Client->commit_pending_commands();
 }
 
@@ -189,6 +211,7 @@ bool KCKelvoPluginRedisScanner::ReadComponent(const char* key, KelvoComponentInf
     m_Client->get_hash(key, fields);
     if (fields["reject_reasons"]) return false; // a rejected file with a colon in its name
     component.pluginFilePath = FM::KCStPath(fields["path"].c_str(), true);
+    if (!component.pluginFilePath.IsValid()) return false; // another process has just deleted it
     if (!component.pluginFilePath.IsExist()) return true;
 
     ProcessMemory::CProcCodeDesc& code = component.compProcCodeDesc;
@@ -219,13 +242,13 @@ void KCKelvoPluginRedisScanner::GetScanFromRedis(KSC::KCPluginDiskScannerResults
         std::set<KCFixedString<511>> keys;
         m_Client->get_all_keys(keys, prefix + "*");
         std::map<std::string, KSC::KCScannedFile> files;
-        std::set<std::string> missing, gone; // the second from the disk, too
+        std::set<std::string> gone;
         for (const KCFixedString<511>& key : keys) {
             const std::string_view name = key.view().substr(prefix.size());
             const size_t colon = name.rfind(':');
             if (colon == name.npos) continue; // a rejected file
             const std::string base(name.substr(0, colon));
-            if (missing.contains(base)) continue;
+            if (gone.contains(base)) continue;
             if (name.substr(colon + 1) == "affiliations") {
                 std::vector<KCFixedString<1023>> affiliations;
                 m_Client->get_set(key, affiliations);
@@ -235,9 +258,7 @@ void KCKelvoPluginRedisScanner::GetScanFromRedis(KSC::KCPluginDiskScannerResults
             KelvoComponentInfo component;
             if (!ReadComponent(key.c_str(), component)) continue;
             if (!component.pluginFilePath.IsExist()) {
-                missing.insert(base);
-                // Without a path another process is just writing the record anew.
-                if (component.pluginFilePath.IsValid()) gone.insert(base);
+                gone.insert(base);
                 continue;
             }
             KSC::KCScannedFile& file = files[base];
@@ -252,7 +273,7 @@ void KCKelvoPluginRedisScanner::GetScanFromRedis(KSC::KCPluginDiskScannerResults
             file.m_Components.Add(component);
         }
         for (auto& [base, file] : files)
-            if (file.GetNumComponents() != 0 && !missing.contains(base)) results.Add(std::move(file));
+            if (file.GetNumComponents() != 0 && !gone.contains(base)) results.Add(std::move(file));
         for (const std::string& base : gone) DeleteFile(prefix + base);
     }
 }
@@ -263,19 +284,15 @@ void KCKelvoPluginRedisScanner::WriteScanViewToRedis(const KSC::KCScanViewSpec& 
     if (!IsValid()) return;
     const KCKeepKeys keep(*m_Client);
     const std::string key = ViewKey(view);
-    const auto write = [&](const char* list, const auto& texts) {
-        m_Client->del_key_pending(key + list);
-        for (const auto& text : texts) m_Client->add_set_item_pending(key + list, text);
-    };
     m_Client->set_value_now(key + ":scanview_file_path", view.GetFilePath().GetNativePathString());
     for (const auto& folder : view.GetFolders())
         if (const std::string name = FolderField(folder); FindEntry(name).empty())
             AddAdditionalFolderToFolderTable(name.c_str());
-    write(":folders", view.GetFolders());
-    write(":include_filters", view.GetIncludeOnly());
-    write(":exclude_filter", view.GetExclude());
-    write(":include_guid_filters", view.GetIncludeGUID());
-    write(":exclude_guid_filter", view.GetExcludeGUID());
+    WriteSet(key + ":folders", view.GetFolders());
+    WriteSet(key + ":include_filters", view.GetIncludeOnly());
+    WriteSet(key + ":exclude_filter", view.GetExclude());
+    WriteSet(key + ":include_guid_filters", view.GetIncludeGUID());
+    WriteSet(key + ":exclude_guid_filter", view.GetExcludeGUID());
     m_Client->commit_pending_commands();
 }
 

@@ -52,6 +52,8 @@ private:
     /// Empty: the folder isn't known.
     std::string FindEntry(const std::string& folder);
     void DeleteFile(const std::string& fileKey);
+    /// The set loses nothing that stays in it, not even for a moment.
+    template <class List> void WriteSet(const std::string& key, const List& texts);
     bool ReadComponent(const char* key, KelvoComponentInfo& component);
 
     KCRedisClient* m_Client;

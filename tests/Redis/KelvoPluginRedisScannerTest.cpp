@@ -68,9 +68,7 @@ TEST_F(ScanCache, KnowsAFolderLater) {
     std::set<KCFixedString<511>> keys;
     client.get_all_keys(keys, "*:EQ Pro:PRO1");
     const std::string unreadable = std::string(keys.begin()->c_str(), keys.begin()->size() - 1) + "0";
-    client.set_value_now(unreadable, ""); // as while another process writes
-    EXPECT_THAT(Read("A"), ElementsAre("EQ:EQMO", "EQ:EQST", "[x]*:ODD1"));
-    client.del_key_now(unreadable);
+    client.set_value_now(unreadable, ""); // as one that another process has just deleted
     EXPECT_THAT(Read("A"), ElementsAre("EQ:EQMO", "EQ:EQST", "EQ Pro:PRO1", "[x]*:ODD1"));
 
     Write({MakeFile("A/EQ.bundle", {"EQST"})}); // a new version without the other component
