@@ -98,6 +98,32 @@ TEST(PontelClient, NobodyWaitsForAServerThatHasGone) {
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 
+TEST(PontelClient, OpensAgainWhatTheServerHasDropped) {
+    LocalServer server(WithPings({}));
+    KCPontelClient client(eLocalServer);
+    ASSERT_TRUE(client.verify_connection());
+    server.Disconnect();
+    EXPECT_TRUE(client.is_connected());
+    EXPECT_EQ(server.NumConnections(), 2u);
+}
+
+TEST(PontelClient, WaitsOnceForAServerThatEndsAtItsStart) {
+    const TempFolder root;
+    const ScopedEnvironment environment("KELVO_PLATFORM_ROOT", root.Text().c_str());
+    const FM::KCStPath program(
+        eLocalDomain, eKelvoAppDataFolder,
+        "KelvoLocalServer/KelvoLocalServer.bundle/Contents/Win64/KelvoLocalServer.exe");
+    const std::string path = program.GetNativePathString().c_str();
+    std::filesystem::create_directories(path.substr(0, path.rfind('/')));
+    std::ofstream(path) << "#!/bin/sh\necho >> \"$0.starts\"\n";
+    std::filesystem::permissions(path, std::filesystem::perms::owner_all);
+    EXPECT_FALSE(KCPontelClient(eLocalServer).verify_connection());
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_FALSE(KCPontelClient(eLocalServer).verify_connection());
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+    EXPECT_EQ(std::filesystem::file_size(path + ".starts"), 1u);
+}
+
 TEST(PontelClient, ReadsWhereTheServerListens) {
     const TempFolder root;
     const ScopedEnvironment environment("KELVO_PLATFORM_ROOT", root.Text().c_str());

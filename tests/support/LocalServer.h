@@ -54,6 +54,13 @@ public:
         return m_Connections.size();
     }
 
+    /// Ends all connections; new ones are welcome.
+    void Disconnect() {
+        const std::lock_guard lock(m_Mutex);
+        for (Connection& connection : m_Connections)
+            shutdown(connection.stream.next_layer().native_handle(), SHUT_RDWR);
+    }
+
 private:
     using tcp = boost::asio::ip::tcp;
     using Stream = boost::beast::websocket::stream<tcp::socket>;
