@@ -2,6 +2,7 @@
 
 #include "Drawing/ImageList.h"
 #include "GUI/Frame/SubViewXML.h"
+#include "support/HeardLog.h"
 #include "support/TestGUI.h"
 #include "support/XMLText.h"
 
@@ -110,6 +111,21 @@ TEST(StandardGUIXML, EachPageHasItsPictures) {
     const XML::CXMLElement fewer = XMLText::Element(("<Pict_List>" + pictures + "</Pict_List>").c_str());
     gui->ReadXML_PictList(&fewer); // as a skin does
     EXPECT_EQ(gui->Picture(), 1);
+}
+
+TEST(StandardGUIXML, WhatNobodyKnowsIsLogged) {
+    const HeardLog log;
+    TestGUI gui(
+        R"(<cCONTROLLER Name="A"><Class Type="Knobb"/></cCONTROLLER>
+        <cCONTROLLER Name="B"><Class Type="Box"/><ParameterList><Param Name="Gian"/></ParameterList></cCONTROLLER>
+        <ToolBarControl_List><ToolButton type="Safe"/></ToolBarControl_List>)",
+        R"(<Parameters><Parameter Name="Gain" Parent="Decibel"><Scale><ScaleType>liner</ScaleType></Scale>
+        <DisplayFunction>DisplayDB</DisplayFunction><ExtensionClass Type="Metre"/></Parameter></Parameters>)");
+    gui.instance.plugin->ConvertFracToCoefs(1, 7);
+    TestInstance("<Parameters>").Start();
+    for (const char* name : {"Knobb", "Gian", "Safe", "Decibel", "liner", "DisplayDB", "Metre",
+                             "coefficient 7", "ParamXML:1000 can't be read"})
+        EXPECT_NE(HeardLog::Text().find(name), std::string::npos) << name << " in " << HeardLog::Text();
 }
 
 } // namespace
