@@ -33,6 +33,14 @@ void SuiteChildrenBaseAlg::Release(size_t param) {
 
 // Windows
 
+int SuiteChildrenBaseAlg::CreateGuiAndAddToMap(KTResContainerType*& container, KCResKey& description,
+                                               const char* name) {
+    if (GetGUIPtr(name)) return 0;
+    const int error = cALGORITHM::CreateGuiAndAddToMap(container, description, name);
+    if (std::string_view(name) == "Primary") ShowSkin(false);
+    return error;
+}
+
 int SuiteChildrenBaseAlg::CreateAdditionalGUIs() {
     CStandardGUI_X* main = GetGUIPtr("Primary");
     if (!main) return eGenericErr;
@@ -60,23 +68,24 @@ void SuiteChildrenBaseAlg::UpdateBypassDisplay() {
 }
 
 void SuiteChildrenBaseAlg::UpdateSkin() {
+    ShowSkin(true);
+    Broadcaster()->SetupTitleChanged(GetActiveSetup(), GetSetupName());
+}
+
+void SuiteChildrenBaseAlg::ShowSkin(bool moveLink) {
     CStandardGUI_X* gui = GetGUIPtr("Primary");
     const size_t skin = size_t(GetSkinID());
-    if (gui && skin < m_SuiteSkinNames.size() &&
-        gui->GetSkinsData().GetCurrentSkinName() != KCFixedString<31>(m_SuiteSkinNames[skin])) {
-        gui->UpdateSkin(m_SuiteSkinNames[skin].c_str());
-        struct {
-            KURect<short> rect;
-            KCFixedString<63> skin;
-        } size{gui->GetDrawableRect(), m_SuiteSkinNames[skin]};
-        // The host hears of the link, and may close the window.
-        if (IsExpandedSkin())
-            SkinChangedToExpanded();
-        else if (GetSkinID() == 0)
-            SkinChangedToDefault();
-        CallHost(KPAPI_PROCESS_MEMORY::eHostGUISize, &size, const_cast<char*>("Primary"));
-    }
-    Broadcaster()->SetupTitleChanged(GetActiveSetup(), GetSetupName());
+    if (!gui || skin >= m_SuiteSkinNames.size() ||
+        gui->GetSkinsData().GetCurrentSkinName() == KCFixedString<31>(m_SuiteSkinNames[skin]))
+        return;
+    gui->UpdateSkin(m_SuiteSkinNames[skin].c_str());
+    struct {
+        KURect<short> rect;
+        KCFixedString<63> skin;
+    } size{gui->GetDrawableRect(), m_SuiteSkinNames[skin]};
+    // The host hears of the link, and may close the window.
+    if (moveLink) IsExpandedSkin() ? SkinChangedToExpanded() : SkinChangedToDefault();
+    CallHost(KPAPI_PROCESS_MEMORY::eHostGUISize, &size, const_cast<char*>("Primary"));
 }
 
 // The stereo link

@@ -18,9 +18,12 @@ public:
     void Touch(size_t param) override;
     void Release(size_t param) override;
 
+    /// The main window begins with the skin that the parameter names.
+    int CreateGuiAndAddToMap(KTResContainerType*& container, KCResKey& description,
+                             const char* name) override;
     int CreateAdditionalGUIs() override;
     int DisposeAdditionalGUIs() override;
-    /// The main window gets the skin that the parameter names.
+    /// The main window gets the skin that the parameter names, and the link what that skin has room for.
     void UpdateSkin() override;
 
 protected:
@@ -86,6 +89,7 @@ protected:
 private:
     double GetRealWorld(size_t param) const { return GetParam(param) ? GetParamRealWorld(param) : 0; }
     KCAutomationControl* FindFirstControl(size_t leadParam);
+    void ShowSkin(bool moveLink);
 
     const std::vector<KCFixedString<63>> m_SuiteSkinNames;
     bool m_HasHostTrackName = false;

@@ -110,6 +110,24 @@ TEST_F(SuiteAlgorithm, TheHostMayCloseTheWindowWhenASkinChangesTheLink) {
     EXPECT_EQ(numSizes, 1);
 }
 
+TEST_F(SuiteAlgorithm, ANewWindowLeavesTheLinkAsItIs) {
+    suite.SetParamRealWorldInt(Suite::eUser, -1);
+    suite.SetParamRealWorldInt(Suite::eMode, 1);
+    suite.SetParamRealWorldInt(Suite::eSkin, 1);
+    suite.DoIdle(3);
+    EXPECT_FALSE(suite.GetParamBool(Suite::eLink)) << "two channels, and room for both";
+    suite.DisposeAdditionalGUIs();
+    suite.SetParamRealWorldInt(Suite::eLink, 1); // by the host
+    suite.onTouch = [] { ADD_FAILURE() << "automation is written"; };
+    files.host.Forget();
+    KCResKey description("GUIXML", 1000);
+    suite.CreateGuiAndAddToMap(files.container, description, "Primary");
+    suite.DoIdle(3);
+    EXPECT_TRUE(suite.GetParamBool(Suite::eLink));
+    EXPECT_EQ(suite.GetGUIPtr("Primary")->GetSkinsData().GetCurrentSkinName(), "Expand");
+    EXPECT_EQ(files.host.Count(KPAPI_PROCESS_MEMORY::eHostGUISize), 1u);
+}
+
 TEST_F(SuiteAlgorithm, ACommandNamesTheSkin) {
     suite.TextCommand("{command: set-skin, control_name: Skin, skin: Expand}", nullptr);
     suite.DoIdle(3);
