@@ -193,6 +193,26 @@ TEST_F(Automation, MIDITurnsWhatHasLearntIt) {
     EXPECT_EQ(plugin.GetParamState(1), 0);
 }
 
+TEST_F(Automation, AGroupLearnsTogether) {
+    const char* group = "<MIDIGroup>1</MIDIGroup>";
+    Start("<Control_List>" + Control("Level", "Level", group) + Control("Solo", "Solo", group) +
+          Control("Mode", "Mode") + "</Control_List>");
+    const struct {
+        KelvoMidiEvent::MidiEventType type;
+        int level, solo;
+    } cases[] = {{KelvoMidiEvent::eControlChange, 7, 7}, {KelvoMidiEvent::eNoteOn, -1, 7}};
+    for (const auto& [type, level, solo] : cases) {
+        plugin.SyncronizeMidiGroup(true, 1, -1, 0);
+        Send(type, 7, 100);
+        const int numbers[] = {level, solo, -1};
+        for (unsigned i = 0; i < 3; ++i) {
+            EXPECT_EQ(plugin.GetAutomationControl(i)->GetMIDIControlID(), numbers[i]) << type << ", " << i;
+            EXPECT_FALSE(plugin.GetAutomationControl(i)->GetMIDILearnMode());
+        }
+        EXPECT_EQ(plugin.GetAutomationControl(1)->GetMIDIEventType(), type);
+    }
+}
+
 TEST_F(Automation, TellsWhatAnEventWouldDo) {
     Start("<Control_List>" + Control("Level", "Level") + Control("Mode", "Mode") + Control("Solo", "Solo") +
           "</Control_List>");
