@@ -71,8 +71,10 @@ class KELVO_API KCAlgorithmHooks : public CXMLable {
 protected:
     // What every plug-in says. The caller sends and frees the buffers.
 
-    /// The buffers that bring a parameter's new value to the process code. It also sets the parameter's
-    /// ToUpdate, or windows go on showing the old value.
+    /// A parameter has a new value. Mark it with `SetParamToUpdateFlag(param, kRefreshDisplay)`, or its
+    /// display stays as it is. With link groups, call `LinkParams(param, true)`. Return the buffers that
+    /// bring all that moved to the process code. Hosts hear of linked parameters after
+    /// `SetNotifyOnLinkedParams(true)`.
     virtual KTBuffers* UpdateParamSelf(size_t param) = 0;
     /// The buffers of everything that changed since the last call.
     virtual KTBuffers* UpdateAlgSelf() = 0;
