@@ -113,6 +113,13 @@ TEST(RedisClient, MovesDataBetweenPlaces) {
     EXPECT_EQ(client.write_data("text", YAML::Load("{hash-name: h}")), kNothingToDo);
     EXPECT_EQ(folder.Read("sub/file.txt"), "text");
     EXPECT_EQ(client.get_hash_value("h", "f"), "text");
+    {
+        KCRedisClient other("", "");
+        other.connect();
+        other.write_data("more", YAML::Load("{hash-name: h, hash-key: g, set: s}"));
+    }
+    EXPECT_EQ(client.get_hash_value("h", "f"), "text") << "answers stay when one who gave some goes";
+    EXPECT_EQ(client.get_type("s"), "set");
 
     std::string text = "before";
     EXPECT_EQ(client.read_data(YAML::Load("{}"), text), kNothingToDo);
