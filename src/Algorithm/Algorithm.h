@@ -31,7 +31,7 @@
 #include "Algorithm/MeterManager.h"
 #include "Algorithm/NativeProcess.h"
 #include "Algorithm/PublicAlg.h"
-#include "Algorithm/RuntimeReporter.h"
+#include "Algorithm/ReportQueue.h"
 #include "Components/ComponentInfo.h"
 #include "Components/ProcessCodeManager.h"
 #include "Core/Threads.h"
@@ -113,8 +113,11 @@ public:
         return true;
     }
     void UnLockAlg() {
-        if (--m_AlgLockDepth == 0) m_AlgLockHolder = kvThread::KCThreadRef();
+        const bool isOutermost = --m_AlgLockDepth == 0;
+        const bool hasReports = isOutermost && !m_Reports.IsEmpty();
+        if (isOutermost) m_AlgLockHolder = kvThread::KCThreadRef();
         m_AlgLock.release();
+        if (hasReports) m_Reports.SendTo(m_Reporter);
     }
     /// Invalid while nobody holds it.
     kvThread::KCThreadRef GetAlgLockHolder() const { return m_AlgLockHolder; }
@@ -132,9 +135,11 @@ public:
     int SetAutoCallBack(KTExecCallBack, int64_t refcon);
     /// Not owned; attached before FinishCreate, null: nothing is reported.
     void SetRuntimeReporter(KIRuntimeReporter* reporter) { m_Reporter = reporter; }
-    /// Tells it, when it is usable.
+    /// Tells it, when it is usable; under the instance's lock, as soon as the thread has given that back.
     template <class T> void Report(const char* key, T value) {
-        if (m_Reporter && m_Reporter->IsUsable()) m_Reporter->Report(key, value);
+        if (!m_Reporter || !m_Reporter->IsUsable()) return;
+        m_Reports.Add(key, value);
+        if (m_AlgLockHolder.load() != kvThread::GetCurrentThreadRef()) m_Reports.SendTo(m_Reporter);
     }
 
     static bool DecideIsNativeFromComponentType(KCFourCC);
@@ -607,6 +612,7 @@ private:
     uint32_t m_OptimalRefreshRate = 80;
 
     KIRuntimeReporter* m_Reporter = nullptr;
+    KCReportQueue m_Reports;
     KCPluginRedisReporter* m_RedisReporter = nullptr;
     const std::unique_ptr<KCKeyValue> m_Values;
     const std::unique_ptr<KCExportItemsContainer> m_ExportItems;

@@ -55,7 +55,7 @@ int cALGORITHM::GetAllPluginValues(Utils::KCStMemObj& out) {
 
 int cALGORITHM::SetRedisKeyValue(const char* key, const char* value) {
     if (!m_Reporter || !m_Reporter->IsUsable()) return eGenericErr;
-    m_Reporter->Report(key, std::string_view(value));
+    Report(key, std::string_view(value));
     return 0;
 }
 
@@ -108,6 +108,8 @@ void cALGORITHM::Init_Key_Values() {
     };
     offerCommand("GUI_System_ExecuteCopy", &CStandardGUI_X::System_ExecuteCopy);
     offerCommand("GUI_System_ExecuteSwitch", &CStandardGUI_X::System_ExecuteSwitch);
+    SetPluginValue_uint32_t_func("GetNumAutomationControls",
+                                 [this] { return uint32_t(GetNumAutomationControllers()); });
     SetPluginValue_uint64_t_func("GetNumParams", [this] { return uint64_t(GetNumParams()); });
     SetPluginValue_uint64_t_ptr("num_DoIdle_calls", &m_NumDoIdleCalls);
     SetPluginValue_uint64_t_ptr("num_UpdateAlg_calls", &m_NumUpdateAlgCalls);

@@ -39,7 +39,11 @@ struct Reporter : KIRuntimeReporter {
     void Report(const char* key, std::string_view text) override { Add(key, std::string(text)); }
     void Report(const char* key, int64_t value) override { Add(key, std::to_string(value)); }
     void Report(const char* key, bool value) override { Add(key, value ? "yes" : "no"); }
-    void Add(const std::string& key, const std::string& value) { reports.push_back(key + "=" + value); }
+    void Add(const std::string& key, const std::string& value) {
+        reports.push_back(key + "=" + value);
+        if (onReport) onReport();
+    }
+    std::function<void()> onReport;
 };
 
 struct HostSettings : testing::Test {
@@ -84,6 +88,27 @@ TEST_F(HostSettings, BypassAndMuteReachAnActiveProcess) {
     EXPECT_EQ(plugin.SetMute(true), 0);
     EXPECT_THAT(instance.host.Operations(), ElementsAre(5, 0, 4));
     EXPECT_THAT(reporter.Reports(), ElementsAre("isBypassed=no", "isMute=no", "isMute=yes"));
+}
+
+TEST_F(HostSettings, ReportsWaitForTheInstancesLock) {
+    const auto isFree = [this] {
+        bool isFree = false;
+        std::thread([&] {
+            isFree = plugin.TryLockAlg();
+            if (isFree) plugin.UnLockAlg();
+        }).join();
+        return isFree;
+    };
+    reporter.onReport = [&] { EXPECT_TRUE(isFree()) << "the reporter may wait for its server"; };
+    plugin.SetBypass(true);
+    plugin.ToggleActiveSetup(eSetupActive);
+    {
+        const KCAlgorithmLocker lock(plugin);
+        plugin.SetBypass(false);
+        plugin.SetMute(true);
+        EXPECT_THAT(reporter.Reports(), ElementsAre("isBypassed=yes", "active_setup=1"));
+    }
+    EXPECT_THAT(reporter.Reports(), ElementsAre("isBypassed=no", "isMute=yes"));
 }
 
 TEST_F(HostSettings, TheTrackHasANameAndAVolume) {

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Algorithm/RuntimeReporter.h"
+
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+namespace kvKelvoV13_1_0_186 {
+
+/// What an instance tells its reporter, in order. The reporter may have to wait for a server, so reports lie
+/// here while a thread has the instance's lock.
+class KELVO_API KCReportQueue {
+public:
+    template <class T> void Add(const char* key, T value) {
+        using KTOwn = std::conditional_t<std::is_same_v<T, std::string_view>, std::string, T>;
+        Add([key = std::string(key ? key : ""), value = KTOwn(value)](KIRuntimeReporter& reporter) {
+            reporter.Report(key.c_str(), value);
+        });
+    }
+    bool IsEmpty() const { return m_IsEmpty; }
+    /// Returns at once while another thread is at it: that one sends these, too.
+    void SendTo(KIRuntimeReporter* reporter);
+
+private:
+    using KTReport = std::function<void(KIRuntimeReporter&)>;
+    void Add(KTReport report);
+
+    std::mutex m_Lock; ///< not held while a report is sent
+    std::vector<KTReport> m_Reports;
+    std::atomic<bool> m_IsEmpty = true;
+    bool m_IsSending = false;
+};
+
+} // namespace kvKelvoV13_1_0_186
