@@ -12,8 +12,9 @@ namespace kvKelvoV13_1_0_186::TextCommands {
 
 static int LoadFrom(cALGORITHM& alg, Preset::CPresetsManager& manager, const YAML::Node& input) {
     const CPublicAlg publicAlg(&alg);
-    if (Has(input, "path"))
+    if (Has(input, "path")) // a folder takes time
         return manager.UserExternalPresetFile_Open(publicAlg, FM::KCStPath(Text(input, "path").c_str()));
+    const KCAlgorithmLocker lock(alg);
     if (!Has(input, "type") || !Has(input, "name")) return kNotDone;
     const KCFixedString<63> type(Text(input, "type").c_str());
     const std::string name = Text(input, "name");
@@ -28,11 +29,7 @@ static int LoadFrom(cALGORITHM& alg, Preset::CPresetsManager& manager, const YAM
 int LoadPreset(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj*) {
     Preset::CPresetsManager* manager = alg.GetPresetsManager();
     if (!HasMap(message, "input") || !GetValidReporter(alg) || !manager) return kNotDone;
-    int result = eNoErr;
-    {
-        const KCAlgorithmLocker lock(alg);
-        result = LoadFrom(alg, *manager, message["input"]);
-    }
+    const int result = LoadFrom(alg, *manager, message["input"]);
     if (result == eNoErr) alg.UpdateDSPCoefs(true);
     return result;
 }
