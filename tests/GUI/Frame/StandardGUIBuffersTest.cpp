@@ -63,6 +63,8 @@ TEST(AssignMode, MarksAutomatableControlsAndNothingElse) {
                   reinterpret_cast<void*>(-1)); // the host has no control of this name
         instance.host.Forget();
     }
+    gui.Key(PluginViewManager::eKeyCodeTab);
+    gui.Key(PluginViewManager::eKeyCodeUp);
     EXPECT_EQ(Heard(knob), "");
     gui.SetAssignMode(false);
     EXPECT_EQ(knob.GetSelection(), 0);

@@ -201,4 +201,17 @@ TEST_F(StandardGUITouch, AWindowThatGoesLiftsAllFingers) {
     EXPECT_EQ(Heard(first), "down up release ");
 }
 
+TEST_F(StandardGUITouch, AssignModeIsForClicks) {
+    Box& box = Add(0);
+    Finger(eWentDown | ePrimary, 10, 40);
+    Heard(box);
+    gui->SetAssignMode(true); // by a command, while the finger is down
+    EXPECT_FALSE(Finger(eMoved, 10, 20));
+    EXPECT_EQ(Heard(box), "lift up release ");
+    EXPECT_FALSE(Finger(eWentDown | ePrimary, 10, 40));
+    Finger(eMoved, 10, 20);
+    EXPECT_EQ(Heard(box), "");
+    EXPECT_EQ(State(), 500);
+}
+
 } // namespace
