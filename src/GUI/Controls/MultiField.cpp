@@ -31,6 +31,11 @@ void X_CMultiField::Show(const char* text) {
     SetNeedToRedrawControl();
 }
 
+void X_CMultiField::ShowTyped() {
+    m_TypedText = m_Fields.GetText().c_str();
+    Show(m_TypedText.c_str());
+}
+
 void X_CMultiField::SetFormat() { m_Fields.SetFormat(GetWindow()->GetText().view()); }
 
 int X_CMultiField::GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) {
@@ -48,6 +53,8 @@ void X_CMultiField::EnterTextEditMode() {
     m_SavedTextColor = window.GetTextColor();
     window.SetTextColor({0, 0, 0, 255});
     m_EditText = window.GetText();
+    m_TypedText.clear();
+    m_EnteredState.reset();
     SetFormat();
     m_Fields.SelectAllFields();
     m_InEditMode = true;
@@ -68,31 +75,43 @@ KTBuffers* X_CMultiField::Enter(const char* text, bool& isAccepted) {
     ETranslateTextRetType result = eTextNotTranslated;
     KTBuffers* chain = EnterText(KCFixedString<255>(text), result);
     isAccepted = result != eTextNotTranslated;
+    if (isAccepted) {
+        m_TypedText.clear();
+        m_EnteredState = GetLeadParamRegData()->GetValue();
+    }
     return chain;
 }
 
 KTBuffers* X_CMultiField::UpdateALGWithControlText(bool& isAccepted) {
-    return Enter(GetWindow()->GetText().c_str(), isAccepted);
+    // Any other text shows the value as it is, but rounded.
+    isAccepted = m_TypedText.empty() || !(GetWindow()->GetText() == m_TypedText);
+    return isAccepted ? nullptr : Enter(m_TypedText.c_str(), isAccepted);
+}
+
+KTBuffers* X_CMultiField::Restore() {
+    Show(m_EditText.c_str());
+    GetLeadParamRegData()->SetParamToUpdateFlag(); // others may have changed it since
+    bool isAccepted = false;
+    const bool isOwnValue = m_EnteredState == GetLeadParamRegData()->GetValue();
+    return isOwnValue ? Enter(m_EditText.c_str(), isAccepted) : nullptr;
 }
 
 KTBuffers* X_CMultiField::EnterOrRestore() {
     bool isAccepted = false;
     KTBuffers* chain = UpdateALGWithControlText(isAccepted);
-    if (!isAccepted) Show(m_EditText.c_str());
-    return chain;
+    return isAccepted ? chain : GetGUI()->ChainBuffers(chain, Restore());
 }
 
 KTBuffers* X_CMultiField::ChangeStringByValue(int delta) {
     bool isAccepted = false;
     KTBuffers* chain = UpdateALGWithControlText(isAccepted);
-    if (isAccepted) {
-        SetFormat();
-        m_Fields.AddDeltaToField(delta);
-    } else {
+    if (!isAccepted) {
         Utils::DefaultSystemBeep();
-        m_Fields.SetFormat(m_EditText.view());
+        return GetGUI()->ChainBuffers(chain, Restore());
     }
-    Show(m_Fields.GetText().c_str());
+    SetFormat();
+    m_Fields.AddDeltaToField(delta);
+    ShowTyped();
     return GetGUI()->ChainBuffers(chain, Enter(m_Fields.GetText().c_str(), isAccepted));
 }
 
@@ -135,7 +154,7 @@ KTBuffers* X_CMultiField::HandleEditKey(KCEventData* event, bool& handled) {
     if (IsTyped(event->GetKeyChar())) {
         handled = true;
         m_Fields.ChangeStringByChar(event->GetKeyChar());
-        Show(m_Fields.GetText().c_str());
+        ShowTyped();
         return nullptr;
     }
     bool isAccepted = false;
@@ -143,8 +162,7 @@ KTBuffers* X_CMultiField::HandleEditKey(KCEventData* event, bool& handled) {
     switch (event->GetKeyCode()) {
     case eKeyCodeEscape:
         LeaveTextEditMode();
-        Show(m_EditText.c_str());
-        chain = Enter(m_EditText.c_str(), isAccepted);
+        chain = Restore();
         break;
     case eKeyCodeReturn:
     case eKeyCodeKeypadEnter:
@@ -167,12 +185,7 @@ KTBuffers* X_CMultiField::HandleEditKey(KCEventData* event, bool& handled) {
 void X_CMultiField::SetSelectionSelf() {
     KCGUIControl::SetSelectionSelf();
     if (!m_InEditMode || GetSelection() == eSelectLevelActive || !GetWindow()) return;
-    bool isAccepted = false;
-    KTBuffers* chain = UpdateALGWithControlText(isAccepted);
-    if (!isAccepted) {
-        Show(m_EditText.c_str());
-        chain = GetGUI()->ChainBuffers(chain, Enter(m_EditText.c_str(), isAccepted));
-    }
+    KTBuffers* chain = EnterOrRestore();
     LeaveTextEditMode();
     GetGUI()->ExecuteAndDisposeBuffer(chain);
 }

@@ -3,6 +3,8 @@
 #include "GUI/ControlBase/GUIControl.h"
 #include "GUI/Controls/FieldText.h"
 
+#include <optional>
+
 class KCSelectionTextWin;
 
 /// "MFTextKnob": a value of several numbers, such as a time, each of which can be typed or stepped in its
@@ -36,13 +38,16 @@ private:
     /// Null: none.
     KCSelectionTextWin* GetWindow();
     void Show(const char* text);
+    void ShowTyped();
     /// Finds the fields of the shown text.
     void SetFormat();
 
     // What these return is to be sent.
     KTBuffers* Enter(const char* text, bool& isAccepted);
+    /// Enters what the user has typed, if anything.
     KTBuffers* UpdateALGWithControlText(bool& isAccepted);
-    /// A refused text gives way to the one from before.
+    /// Text and value from before, unless somebody else has changed the value meanwhile.
+    KTBuffers* Restore();
     KTBuffers* EnterOrRestore();
     KTBuffers* ChangeStringByValue(int delta);
     KTBuffers* HandleEditKey(PluginViewManager::KCEventData* event, bool& handled);
@@ -50,5 +55,7 @@ private:
     KCFieldText m_Fields;
     bool m_InEditMode = false;
     KCRGBAColor m_SavedTextColor{0, 0, 0, 255};
-    KCFixedString<255> m_EditText; ///< from before
+    KCFixedString<255> m_EditText;        ///< from before
+    KCFixedString<255> m_TypedText;       ///< not entered yet; empty: none
+    std::optional<double> m_EnteredState; ///< what the editing has made of the value so far
 };

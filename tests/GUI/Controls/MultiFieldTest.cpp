@@ -81,6 +81,31 @@ TEST_F(MultiField, WhoeverLeavesTakesOverWhatMakesSense) {
     Expect("50.6", 506);
 }
 
+TEST_F(MultiField, AnUntouchedTextLeavesTheValueAlone) {
+    const auto open = [&] {
+        gui->Click(107, 225);
+        gui->Click(107, 225, 2);
+    };
+    SetState(kLevel, 123.4); // shows as "12.3"
+    plugin.DoIdle(1);
+    open();
+    gui->Key(eKeyCodeLeft);
+    gui->DeSelectAllControls();
+    EXPECT_EQ(State(kLevel), 123.4);
+    // Escape takes back what was entered here, unless the host has changed it since.
+    for (const bool isLoaded : {false, true}) {
+        SetState(kLevel, 500);
+        plugin.DoIdle(1);
+        open();
+        gui->Key(eKeyCodeUp);
+        EXPECT_EQ(State(kLevel), 501);
+        if (isLoaded) SetState(kLevel, 700);
+        Type("3");
+        gui->Key(eKeyCodeEscape);
+        EXPECT_EQ(State(kLevel), isLoaded ? 700 : 500);
+    }
+}
+
 TEST_F(MultiField, MarksTheSelectedCharacters) {
     auto* window = dynamic_cast<KCSelectionTextWin*>(field.GetParamRegDataVec()[0].GetValueWin());
     ASSERT_NE(window, nullptr);
