@@ -188,6 +188,24 @@ TEST_F(ToolbarButtons, ASkinLeavesWhatItDoesNotName) {
     EXPECT_EQ(button.GetName(), "N");
 }
 
+TEST_F(ToolbarButtons, ASkinHasWordsOfItsOwn) {
+    const auto words = [](const char* first, const char* second) {
+        return std::string("<TextString>") + first + "</TextString><TextString>" + second + "</TextString>";
+    };
+    for (const char* type : {"Switch", "Preset"}) {
+        X_CToolbarButton& button = Make(type, words("A", "B"));
+        if (type == std::string_view("Preset"))
+            button.UpdateText("A: Lead");
+        else
+            button.UpdateTextFromIndex(1);
+        const XML::CXMLElement skin = XMLText::Element(
+            ("<L><ToolButton type='" + std::string(type) + "'>" + words("One", "Two") + "</ToolButton></L>")
+                .c_str());
+        gui->UpdateXML_ToolBarControls_List(&skin);
+        EXPECT_EQ(button.GetCurrentText(), type == std::string_view("Preset") ? "A: Lead" : "Two");
+    }
+}
+
 TEST_F(ToolbarButtons, ResetReachesItsParameters) {
     Make("Reset", R"(<ParameterList><Param Name="Gain"/></ParameterList>)");
     Turn(0, 300);
