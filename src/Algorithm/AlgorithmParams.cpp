@@ -199,9 +199,7 @@ KTBuffers* cALGORITHM::SetParamResetState(size_t id, double& state) {
 
 void cALGORITHM::SetRealWorldAndUpdateAndNotifyAutomation(size_t id, double realWorld, EPluginSetup setup) {
     m_Params[id].SetRealWorldAndUpdate(realWorld, setup);
-    Touch(id);
-    NotifyParamValue(id);
-    Release(id);
+    NotifyAutomation(id);
 }
 
 void cALGORITHM::RefreshAllParams() {

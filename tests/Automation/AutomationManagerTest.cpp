@@ -193,6 +193,25 @@ TEST_F(Automation, MIDITurnsWhatHasLearntIt) {
     EXPECT_EQ(plugin.GetParamState(1), 0);
 }
 
+TEST_F(Automation, WhatTheUserHoldsStaysHeld) {
+    StartWithBoth();
+    plugin.GetAutomationControl(0)->SetMIDIEventType(KelvoMidiEvent::eControlChange);
+    plugin.GetAutomationControl(0)->SetMIDIControlID(7);
+    plugin.SetPluginValue_bool("NotifyTouchReleaseOnPresetLoad", true);
+    plugin.Touch(0);
+    instance.host.Forget();
+    const auto releases = [&] { return instance.host.Count(eHostAutomationRelease); };
+    Send(KelvoMidiEvent::eControlChange, 7, 64); // feedback from a control surface
+    EXPECT_EQ(releases(), 0u);
+    plugin.NotifyAutomationAllParams();
+    EXPECT_EQ(releases(), 1u) << "of the other one";
+    plugin.UpdateControlsFromParams(eSetupActive);
+    EXPECT_EQ(releases(), 2u);
+    EXPECT_EQ(instance.host.Count(eHostAutomationTouch), 2u);
+    plugin.Release(0);
+    EXPECT_EQ(releases(), 3u);
+}
+
 TEST_F(Automation, AGroupLearnsTogether) {
     const char* group = "<MIDIGroup>1</MIDIGroup>";
     Start("<Control_List>" + Control("Level", "Level", group) + Control("Solo", "Solo", group) +
