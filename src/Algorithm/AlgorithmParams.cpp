@@ -114,11 +114,7 @@ KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
     const double before = param.dRealWorld[setup];
     param.dState[setup] = state;
     param.UpdateRealWorldFromState(setup);
-    if (param.GetFlags().Test(eParamFlagSetupsCommon)) {
-        const EPluginSetup other = GetPassiveSetup();
-        param.dState[other] = state;
-        param.UpdateRealWorldFromState(other);
-    }
+    param.ShareValue(setup);
     const double now = param.dRealWorld[setup];
     const bool hasChanged = std::abs(now - before) >= kSameValue;
     if (!hasChanged && !isAlwaysRequired) {
@@ -145,7 +141,8 @@ KTBuffers* cALGORITHM::UpdateParamRealWorld(size_t id, double realWorld) {
         return nullptr;
 
     param.dRealWorld[setup] = realWorld;
-    if (param.InverseScaleFunc) param.dState[setup] = param.RealWorldToState(realWorld);
+    param.UpdateStateFromRealWorld(setup);
+    param.ShareValue(setup);
     KTBuffers* chain = UpdateParamSelf(id);
     if (hasChanged) NotifyPresetModified(param);
     return chain;

@@ -228,14 +228,13 @@ void KCLinkGroups::CorrectParamModifications(size_t param) {
 void KCLinkGroups::SetState(size_t param, double state) {
     m_Params[param].dState[m_AlgSetup] = state;
     m_Params[param].UpdateRealWorldFromState(m_AlgSetup);
+    m_Params[param].ShareValue(m_AlgSetup);
     m_Params[param].UpdateParamDisplay();
 }
 
 void KCLinkGroups::SetRealWorld(size_t param, double realWorld) {
-    sCONTROL_PARAM& target = m_Params[param];
-    target.dRealWorld[m_AlgSetup] = realWorld;
-    if (target.InverseScaleFunc) target.dState[m_AlgSetup] = target.RealWorldToState(realWorld);
-    target.UpdateParamDisplay();
+    m_Params[param].SetRealWorldAndUpdate(realWorld, m_AlgSetup);
+    m_Params[param].ShareValue(m_AlgSetup);
 }
 
 void KCLinkGroups::LinkAbsolute(size_t source, size_t target) {

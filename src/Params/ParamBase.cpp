@@ -304,6 +304,13 @@ void KCParam_Base::CopySetup(EPluginSetup from, EPluginSetup to) {
     UpdateParamDisplay();
 }
 
+void KCParam_Base::ShareValue(EPluginSetup from) {
+    if (!m_Flags.Test(eParamFlagSetupsCommon)) return;
+    const EPluginSetup other = from == eSetupA ? eSetupB : eSetupA;
+    dState[other] = dState[from];
+    dRealWorld[other] = dRealWorld[from];
+}
+
 void KCParam_Base::SetDisplayFunc(KTDisplayFunc function) {
     m_DisplayFunc = function ? std::move(function) : DisplayNothing;
 }

@@ -87,6 +87,9 @@ TEST(ParamOperations, UpdateParamStateRunsOnlyWhatIsNeeded) {
 
     plugin.UpdateParamState(3, 500, false);
     EXPECT_EQ((*plugin.GetParamVector())[3].dRealWorld[eSetupB], 5);
+    plugin.UpdateParamRealWorld(3, 7);
+    EXPECT_EQ((*plugin.GetParamVector())[3].dRealWorld[eSetupB], 7);
+    EXPECT_EQ((*plugin.GetParamVector())[3].dState[eSetupB], 700);
     EXPECT_EQ(modified.count, 1);
     plugin.Broadcaster()->remove(&modified);
 }
