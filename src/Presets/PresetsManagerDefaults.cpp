@@ -62,7 +62,7 @@ int KCPresetsManagerSave::SaveAsDefaultPreset(const CPublicAlg& alg, const char*
     }
     preset.CPresetsFileInfo::operator=(m_Manager.m_DefaultPresetFile);
     preset.SetPresetName(kDefaultPreset);
-    preset.GetPresetDataVec()[0]->m_SetupName = kDefaultPreset;
+    preset.GetPresetDataVec()[size_t(preset.GetActiveSetupIndex())]->m_SetupName = kDefaultPreset;
     return ReplaceFile(alg, preset);
 }
 

@@ -40,6 +40,14 @@ TEST_F(PresetsManagerDefaults, ThePresentStateBecomesTheDefaultPreset) {
     EXPECT_TRUE(manager.IsMyDefaultPresetLoaded());
 }
 
+TEST_F(PresetsManagerDefaults, TheSetupThatIsHeardIsNamedAfterTheDefaultPreset) {
+    instance.plugin->ToggleActiveSetup(eSetupB);
+    instance.plugin->SetSetupName(KCFixedString<63>("Lead"));
+    EXPECT_EQ(manager.SaveAsDefaultPreset(alg, nullptr, nullptr), 0);
+    EXPECT_EQ(manager.LoadDefaultPreset(alg), 0);
+    EXPECT_EQ(instance.plugin->GetSetupName(eSetupB), "My Default Preset");
+}
+
 TEST_F(PresetsManagerDefaults, AStoredPresetBecomesTheDefaultPreset) {
     WritePresets(userFolder + "Bass.xps", {"Bass"});
     EXPECT_EQ(manager.SaveAsDefaultPreset(alg, "User", "Lead"), ePresetInfoNotFound);
