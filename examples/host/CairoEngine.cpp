@@ -372,6 +372,16 @@ void CairoEngine::AddPolygon() const {
     for (const auto& [x, y] : m_Points) cairo_line_to(m_Cairo, x, y);
 }
 
+/// A plain rectangle ends where images and clips end.
+void CairoEngine::AddFilledPolygon() const {
+    const auto& p = m_Points;
+    const bool isRect = p.size() == 4 && p[0].y == p[1].y && p[1].x == p[2].x && p[2].y == p[3].y &&
+                        p[3].x == p[0].x && cairo_get_antialias(m_Cairo) == CAIRO_ANTIALIAS_NONE;
+    if (!isRect) return AddPolygon();
+    const auto [left, top, right, bottom] = Snap(m_Cairo, p[0].x, p[0].y, p[2].x - p[0].x, p[2].y - p[0].y);
+    cairo_rectangle(m_Cairo, left, top, right - left, bottom - top);
+}
+
 template <class Visit> void CairoEngine::EachTriangle(int method, Visit visit) const {
     for (size_t i = 2; i < m_Points.size(); ++i) visit(method == eTriangleStrip ? i - 2 : 0, i - 1, i);
 }
@@ -463,7 +473,7 @@ int CairoEngine::DrawVertices(SGSDrawVertices& record) {
             ShadeTriangles(record.method);
             break;
         }
-        record.method == eTriangleStrip ? AddStrip() : AddPolygon();
+        record.method == eTriangleStrip ? AddStrip() : AddFilledPolygon();
         cairo_fill(m_Cairo);
         break;
     case eLineStrip:

@@ -48,6 +48,7 @@ private:
     void SetColor(const kvGS::SGSRGBAColor& color);
     void SetStyle(const kvGS::SGSDrawVertices& record) const;
     void AddPolygon() const;
+    void AddFilledPolygon() const;
     template <class Visit> void EachTriangle(int method, Visit visit) const;
     void AddStrip() const;
     void ShadeTriangles(int method);

@@ -86,6 +86,10 @@ TEST(CairoEngine, PicturesAndClipsEndOnTheSameWholePixels) {
     EXPECT_EQ(draw([](auto& writer, const auto& rect) { writer.DrawPNGScaled(7, rect, {}); }),
               "...xxxxxx...");
     EXPECT_EQ(draw([](auto& writer, const auto& rect) {
+                  writer.DrawSolidRect({1, 2, 3, 255}, rect);
+              }),
+              "...xxxxxx...");
+    EXPECT_EQ(draw([](auto& writer, const auto& rect) {
                   writer.ClipRect(rect);
                   writer.DrawSolidRect({1, 2, 3, 255}, KURect<short>(0, 0, 40, 40));
               }),
