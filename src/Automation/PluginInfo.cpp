@@ -13,6 +13,7 @@
 #include "XML/TreeBuilder.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace kvKelvoV13_1_0_186 {
 
@@ -344,6 +345,8 @@ int GetPluginInfo_KCStMemObj(PluginInstance& instance, uint32_t selector, Utils:
                     int64_t) { return alg.GetPluginResource(KCResKey("DAEFlags", 1000), out); }},
         {"XPGT",
          [](cALGORITHM& alg, Utils::KCStMemObj& out, int64_t number) {
+             if (!std::in_range<short>(number) || !std::in_range<short>(1000 + number))
+                 return int(eRMResNotFound);
              return alg.GetPluginResource(KCResKey("PageTable", short(1000 + number)), out);
          }},
         {"pcat", GetCategories},

@@ -5,6 +5,8 @@
 #include "Automation/PluginTextCommands.h"
 #include "GUI/Frame/StandardGUI.h"
 
+#include <atomic>
+
 namespace kvKelvoV13_1_0_186 {
 
 KCPluginTextCommandHandler::KCPluginTextCommandHandler(cALGORITHM* alg) : m_Alg(alg) { BuildCommandTable(); }
@@ -167,6 +169,7 @@ KCPluginRedisReporter* GetValidReporter(const cALGORITHM& alg) {
 
 int DoInGUI(cALGORITHM& alg, const char* name, Utils::KCStMemObj* output, int noGUI, KTGUIWork work) {
     struct KSDone {
+        std::atomic<bool> isTaken = false; ///< by the window's thread, or by a caller who gives up
         int result = 0;
         Utils::KCStMemObj answer;
     };
@@ -179,10 +182,11 @@ int DoInGUI(cALGORITHM& alg, const char* name, Utils::KCStMemObj* output, int no
         end = gui->PostToGUIThread([gui, done, work = std::move(work)] {
             if (!gui->GetAlg()) return; // its instance has gone first
             const KCAlgorithmLocker lock(*gui->GetAlg());
-            done->result = work(*gui, done->answer);
+            if (!done->isTaken.exchange(true)) done->result = work(*gui, done->answer);
         });
     }
-    if (end.wait_for(std::chrono::seconds(1)) != std::future_status::ready) return cALGORITHM::kNoPrimaryGUI;
+    if (end.wait_for(std::chrono::seconds(1)) != std::future_status::ready && !done->isTaken.exchange(true))
+        return cALGORITHM::kNoPrimaryGUI;
     end.get();
     if (output && done->answer.GetPtrSize() != 0) output->TakeOver(done->answer);
     return done->result;

@@ -64,7 +64,9 @@ int SetSkin(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj*) {
 int SetScalingFactor(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj*) {
     if (!Has(message, "gui") || !Has(message, "scaling")) return kNotDone;
     const KCFixedString<127> key(Text(message, "gui").c_str(), ":GUI_scaling_factor");
-    alg.SetPluginValue_double(key.c_str(), Number<double>(message, "scaling"));
+    const double factor = Number<double>(message, "scaling");
+    if (factor < 0.25 || factor > 4) return kNotDone;
+    alg.SetPluginValue_double(key.c_str(), factor);
     return eNoErr;
 }
 

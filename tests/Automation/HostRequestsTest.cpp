@@ -10,6 +10,7 @@
 #include "support/TestPlugin.h"
 
 #include <gtest/gtest.h>
+#include <limits>
 
 namespace {
 
@@ -169,6 +170,10 @@ TEST_F(HostRequests, SelectorsReachTheInstance) {
     EXPECT_EQ(GetPluginInfo_uint32_t(plugin, code("selc"), count, 0), kGUINotInitialized);
     Utils::KCStMemObj data;
     EXPECT_EQ(GetPluginInfo_KCStMemObj(plugin, code("pcat"), data, 0), -1); // only another component's
+    a.bundle.Write("PageTable/1000", "<PageTable/>");
+    EXPECT_EQ(GetPluginInfo_KCStMemObj(plugin, code("XPGT"), data, 0), 0);
+    for (const int64_t number : {int64_t(65536), std::numeric_limits<int64_t>::max()})
+        EXPECT_EQ(GetPluginInfo_KCStMemObj(plugin, code("XPGT"), data, number), eRMResNotFound);
     plugin.m_Algorithm = nullptr;
     EXPECT_EQ(GetPluginInfo_size_t(plugin, code("cais"), size, 0), eMemNullPointer);
 }

@@ -26,6 +26,12 @@ std::string Parameter(const char* name) {
            "<Resolution>0.1</Resolution></Scale></Parameter>";
 }
 
+struct SlowGUI : CStandardGUI_X {
+    using CStandardGUI_X::CStandardGUI_X;
+    void SetAssignModeSelf(bool) override { std::this_thread::sleep_for(assigning); }
+    std::chrono::milliseconds assigning{0};
+};
+
 struct TextCommands : testing::Test {
     /// The result, and what the command wrote.
     std::pair<int, std::string> Run(const std::string& text) {
@@ -35,9 +41,9 @@ struct TextCommands : testing::Test {
     }
     double Gain() { return plugin.GetParamState(0); }
 
-    TestGUI<> gui{"<Control_List>" + Control("Gain", "left='10' top='20' width='100' height='100'") +
-                      Control("Freq", "left='200' top='20' width='8' height='8'") + "</Control_List>",
-                  "<Params>" + Parameter("Gain") + Parameter("Freq") + "</Params>"};
+    TestGUI<SlowGUI> gui{"<Control_List>" + Control("Gain", "left='10' top='20' width='100' height='100'") +
+                             Control("Freq", "left='200' top='20' width='8' height='8'") + "</Control_List>",
+                         "<Params>" + Parameter("Gain") + Parameter("Freq") + "</Params>"};
     TestPlugin& plugin = *gui.instance.plugin;
 };
 
@@ -64,6 +70,8 @@ TEST_F(TextCommands, SetControlsByNumberAndName) {
 
     Run("{command: set-scaling-factor-for-gui, gui: Primary, scaling: 1.25}");
     EXPECT_EQ(Run("{command: set-scaling-factor-for-gui, gui: Primary, scaling: nan}").first, -1);
+    for (const char* factor : {"0", "-2", "4.01"})
+        Run(std::string("{command: set-scaling-factor-for-gui, gui: Primary, scaling: ") + factor + "}");
     EXPECT_EQ(plugin.GetPluginValue_double("Primary:GUI_scaling_factor", 0), 1.25);
 }
 
@@ -148,6 +156,7 @@ TEST_F(RemoteCommands, DeliverTheirResults) {
         {"{command: change-active-setup}", "7;-21003"},
         {"{command: change-active-setup, setup: C}", "7;-1"},
         {"{command: load-preset, input: {type: Other, name: x}}", "7;-21003"},
+        {"{command: set-scaling-factor-for-gui, gui: Primary, scaling: 0}", "7;-21003"},
         {"{command: load-next-or-prev-preset, direction: Prev}", "7;-1"},
         {"{command: set-controller-value-by-name-state, control_name: Nobody, state_value: 5}", "7;-5016"},
         {"{command: set-selected-control, to-do: select, controller: 9}", "7;-3522"},
@@ -183,13 +192,21 @@ TEST_F(RemoteCommands, DeliverTheirResults) {
 TEST_F(RemoteCommands, WaitASecondForTheWindowsThread) {
     TestView view;
     gui->ActivateWindow(view.view);
-    const auto locate = [this] {
-        return Result("{command: get-controlLocation-byIndex, input: {controllerIndex: 0}}");
+    const auto send = [this](const char* command) {
+        return std::async(std::launch::async, [=, this] { return Result(command); });
     };
-    EXPECT_EQ(std::async(std::launch::async, locate).get(), "7;-3521"); // nobody runs its messages
-    std::future<std::string> result = std::async(std::launch::async, locate);
-    while (result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) platform::run_pending();
-    EXPECT_EQ(result.get(), "7;0");
+    const char* assign = "{command: assign-mode, mode: true}";
+    EXPECT_EQ(send(assign).get(), "7;-3521"); // nobody runs its messages
+    platform::run_pending();
+    EXPECT_FALSE(gui->GetAssignMode());
+    gui->assigning = std::chrono::milliseconds(1100); // it has begun
+    for (const char* command :
+         {assign, "{command: get-controlLocation-byIndex, input: {controllerIndex: 0}}"}) {
+        std::future<std::string> result = send(command);
+        while (result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) platform::run_pending();
+        EXPECT_EQ(result.get(), "7;0") << command;
+    }
+    EXPECT_TRUE(gui->GetAssignMode());
 }
 
 TEST_F(RemoteCommands, ArriveOnTheInstancesChannelWhileOthersWork) {
