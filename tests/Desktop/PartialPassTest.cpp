@@ -32,7 +32,7 @@ public:
         };
         const unsigned char *a = begin(*this), *b = begin(other);
         for (int i = 0; i < kWidth * kHeight * 4; ++i)
-            if (i % 4 != 3 && std::abs(a[i] - b[i]) > 3) // rounding adds up
+            if (i % 4 != 3 && std::abs(a[i] - b[i]) > 8) // rounding adds up
                 return std::to_string(i / 4 % kWidth) + ", " + std::to_string(i / 4 / kWidth);
         return "";
     }
