@@ -28,7 +28,10 @@ public:
     const void* modSources = nullptr; ///< a KSModSourceTable; null: the plug-in has none
 
     void Touch(size_t id) override {
-        touched.push_back(id);
+        {
+            const KCAlgorithmLocker lock(*this); // MIDI and the user touch on threads of their own
+            touched.push_back(id);
+        }
         cALGORITHM::Touch(id);
     }
     void NotifyParamValue(size_t id) override {
