@@ -107,8 +107,9 @@ public:
         m_AlgLock.obtain();
         NoteAlgLock();
     }
-    bool TryLockAlg() {
-        if (!m_AlgLock.tryobtain()) return false;
+    /// Waits so long at most.
+    bool TryLockAlg(unsigned timeoutMs = 0) {
+        if (!(timeoutMs == 0 ? m_AlgLock.tryobtain() : m_AlgLock.tryobtain(timeoutMs))) return false;
         NoteAlgLock();
         return true;
     }

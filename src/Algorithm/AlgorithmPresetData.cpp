@@ -17,12 +17,19 @@ constexpr int kNoSetups = -5011; // has no name
 
 constexpr KCFourCC kSetupB{"setB"}, kCurrentSetup{"curS"};
 
+/// What the plug-in was, and no preset of somebody's.
+bool IsState(const CPresetInfo& preset) {
+    return preset.m_Section == Preset::eSectionHostPresetChunk ||
+           preset.m_Section == Preset::eSectionInternalPresetChunk ||
+           preset.GetFlag(Preset::eFlagUndoSnapshot);
+}
 /// The plug-in's whole state has the name of its setup, which may be that of a MIDI map.
-bool HoldsMidiOnly(const CPresetInfo& preset) {
-    const bool isState = preset.m_Section == Preset::eSectionHostPresetChunk ||
-                         preset.m_Section == Preset::eSectionInternalPresetChunk ||
-                         preset.GetFlag(Preset::eFlagUndoSnapshot);
-    return preset.IsMIDI() && !isState;
+bool HoldsMidiOnly(const CPresetInfo& preset) { return preset.IsMIDI() && !IsState(preset); }
+/// What a setup is called once it is loaded.
+KCFixedString<127> GetSetupName(const CPresetInfo& preset, const sPresetData& data, bool isHeard) {
+    // A project is named after the setup that was heard; the other one may have had no name.
+    const bool isNamedByPreset = !IsState(preset) || (isHeard && !preset.GetFlag(Preset::eFlagUndoSnapshot));
+    return data.m_SetupName.empty() && isNamedByPreset ? preset.GetPresetName() : data.m_SetupName;
 }
 
 bool IsLeftAloneByPresets(const sCONTROL_PARAM& param) {
@@ -49,7 +56,7 @@ int KCAlgorithmPresets::SaveToPreset(CPresetInfo* preset, bool saveSetupName, bo
     preset->SetPluginVersion(m_PluginVersion.c_str());
     preset->SetGenericType(m_Alg.GetAlgType());
     if (const Preset::CPresetsManager* manager = withGroupType ? GetPresetsManager() : nullptr)
-        preset->SetGroupType(manager->GetCurrentPreset().GetGroupType().c_str());
+        preset->SetGroupType(manager->GetCurrentHeader().GetGroupType().c_str());
     preset->SetVST24SideChainActive(m_Alg.m_SideChainActive);
 
     const EPluginSetup active = m_Alg.GetActiveSetup();
@@ -66,24 +73,24 @@ int KCAlgorithmPresets::SaveSetup(CPresetInfo* preset, EPluginSetup setup, bool 
     const auto saveControls = [&] {
         return m_Alg.m_AutomationManager->SaveControlsToPreset(data, setup, m_Alg.GetActiveSetup());
     };
-    m_Alg.PreSaveToPreset(preset, setup);
+    Ask([&] { return m_Alg.PreSaveToPreset(preset, setup); });
     int result = 0;
     if (midiMap) {
         saveControls();
     } else {
         if (saveSetupName) SaveSetupName(&data, setup);
-        if (m_Alg.SaveParamsForPreset(preset))
+        if (Ask([&] { return m_Alg.SaveParamsForPreset(preset); }, true))
             SaveRealWorldToPreset(data, setup, preset->GetFlag(Preset::eFlagUndoSnapshot));
         data.SetSetup(setup);
         result = saveControls();
-        m_Alg.SaveRTMidiToPresetSelf(data, setup);
+        Ask([&] { return m_Alg.SaveRTMidiToPresetSelf(data, setup); });
     }
     preset->SetPresetData(&data);
     owned.release();
-    if (midiMap) return m_Alg.SaveToMidiPresetSelf(preset);
+    if (midiMap) return Ask([&] { return m_Alg.SaveToMidiPresetSelf(preset); });
     if (!savePluginSpecific) return result;
-    m_Alg.SaveToPresetSelf(data.m_PluginSpecificXMLData, setup);
-    return m_Alg.SaveToPresetSelf(preset, setup);
+    Ask([&] { return m_Alg.SaveToPresetSelf(data.m_PluginSpecificXMLData, setup); });
+    return Ask([&] { return m_Alg.SaveToPresetSelf(preset, setup); });
 }
 int KCAlgorithmPresets::SaveRealWorldToPreset(sPresetData& data, EPluginSetup setup, bool forUndo) {
     const KCSavingLocker lock(m_Alg);
@@ -114,12 +121,13 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
     int result = kNoSetups;
     const EPluginSetup before = m_Alg.GetActiveSetup();
     if (!preset->GetPresetDataVec().empty()) {
-        if (ShouldClearMidiControlsAttachment(preset)) ClearMidiControlsAttachment(preset);
+        if (Ask([&] { return ShouldClearMidiControlsAttachment(preset); }, preset->IsLoadedFromHost()))
+            ClearMidiControlsAttachment(preset);
         m_Alg.SetUpdateAlgRequired();
         m_Alg.IgnoreHostOnlyParams(preset);
         if (HoldsMidiOnly(*preset)) {
             result = LoadControlsFromPreset(preset, preset->GetPresetDataVec()[0], m_Alg.GetActiveSetup());
-            return result ? result : m_Alg.LoadFromMidiPresetSelf(preset);
+            return result ? result : Ask([&] { return m_Alg.LoadFromMidiPresetSelf(preset); });
         }
         result = LoadSetups(preset, notifyHost);
         const EPluginSetup active = m_Alg.SetupStringToSetup(preset->GetActiveSetup());
@@ -128,7 +136,7 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
     if (notifyHost) m_Alg.Broadcaster()->PresetLoaded(*preset);
     for (const auto& [name, gui] : m_Alg.GetStandardGUIMap()) gui->SetNeedToRedrawGUI();
     if (result != 0) return result;
-    m_Alg.PostLoadFromPreset(preset, notifyHost);
+    Ask([&] { return m_Alg.PostLoadFromPreset(preset, notifyHost); });
     // Hosts answer the values that they hear of, and that is no change.
     for (const sPresetData* data : preset->GetPresetDataVec())
         m_Alg.SetPresetModified(false, data->Setup() == eSetupActive ? before : data->Setup());
@@ -136,7 +144,7 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
 }
 int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
     const EPluginSetup active = m_Alg.GetActiveSetup();
-    const EPluginSetup named = m_Alg.SetupStringToSetup(preset->GetActiveSetup()); // or the active one
+    const EPluginSetup heard = m_Alg.GetAbsoluteSetup(m_Alg.SetupStringToSetup(preset->GetActiveSetup()));
     const bool oldNumbers = preset->IsStringToDoubleObsoleteVersion();
     int result = 0;
     for (size_t i = 0; i < preset->GetPresetDataVec().size(); ++i) { // hooks may add some
@@ -144,16 +152,16 @@ int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
         const EPluginSetup setup = data->Setup() == eSetupActive ? active : data->Setup();
         UpdatePresetDataBeforeLoad(*data);
         if (data->GetLoadSpecificXMLPreset()) {
-            result = m_Alg.LoadFromPresetSelf(data->m_PluginSpecificXMLData, oldNumbers, setup);
-            if (result == 0) result = m_Alg.LoadFromPresetSelf(preset, setup);
+            result = Ask([&] {
+                const int error = m_Alg.LoadFromPresetSelf(data->m_PluginSpecificXMLData, oldNumbers, setup);
+                return error ? error : m_Alg.LoadFromPresetSelf(preset, setup);
+            });
         }
-        if (m_Alg.LoadParamsForPreset(preset) && data->LoadParams())
+        if (Ask([&] { return m_Alg.LoadParamsForPreset(preset); }, true) && data->LoadParams())
             LoadParams(preset, data, setup, notifyHost);
         LoadControlsFromPreset(preset, data, setup);
-        if (m_Alg.GetPluginValue_bool("UpdateToolbarName", true)) {
-            if (setup == m_Alg.GetAbsoluteSetup(named)) m_Alg.SetSetupName(preset->GetPresetName(), setup);
-            if (!data->m_SetupName.empty()) m_Alg.SetSetupName(data->m_SetupName, setup);
-        }
+        if (m_Alg.GetPluginValue_bool("UpdateToolbarName", true))
+            m_Alg.SetSetupName(GetSetupName(*preset, *data, setup == heard), setup);
         preset->GetVST24SideChainActive(m_Alg.m_SideChainActive);
     }
     return result;
@@ -190,20 +198,22 @@ int KCAlgorithmPresets::LoadRealWorldFromPreset(sPresetData* data, EPluginSetup 
         const int marker = id < covered ? data->GetMarker(id) : GetExtraAction(id);
         if (marker == Preset::eValueGiven) {
             param.dRealWorld[setup] = data->m_RealWorldValues[id];
-            m_Alg.LimitLoadedRealWorld(id, setup);
-            // The plug-in may take note of the value, which is loaded in any case.
-            if (!param.GetFlags().Test(eParamFlagAvoidValidation))
-                m_Alg.ValidateRealWorldSelf(id, param.dRealWorld[setup]);
+            Ask([&] {
+                m_Alg.LimitLoadedRealWorld(id, setup);
+                // The plug-in may take note of the value, which is loaded in any case.
+                if (!param.GetFlags().Test(eParamFlagAvoidValidation))
+                    m_Alg.ValidateRealWorldSelf(id, param.dRealWorld[setup]);
+                return 0;
+            });
             param.UpdateStateFromRealWorld(setup);
         } else if (marker == Preset::eValueReset) {
-            const bool usesInitial = id >= covered && m_Alg.ShouldUseParamInitalValueInsteadOfResetValue(id);
+            const bool usesInitial =
+                id >= covered &&
+                Ask([&] { return m_Alg.ShouldUseParamInitalValueInsteadOfResetValue(id); }, false);
             param.SetRealWorldAndUpdate(usesInitial ? param.dInitialRealWorld : param.dResetRealWorld, setup);
         }
     }
-    m_Alg.RefreshAllParams();
-    if (notifyHost && m_Alg.GetPluginValue_bool("NotifyPresetLoadedToHost", true))
-        m_Alg.UpdateControlsFromParams(setup);
-    return 0;
+    return EndLoadOfParams(setup, notifyHost && m_Alg.GetPluginValue_bool("NotifyPresetLoadedToHost", true));
 }
 int KCAlgorithmPresets::LoadStatesFromPreset(sPresetData* data, EPluginSetup setup) {
     const KCAlgorithmLocker lock(m_Alg);
@@ -220,9 +230,13 @@ int KCAlgorithmPresets::LoadStatesFromPreset(sPresetData* data, EPluginSetup set
             param.SetStateAndUpdate(param.dResetState, setup);
         }
     }
+    return EndLoadOfParams(setup, true);
+}
+int KCAlgorithmPresets::EndLoadOfParams(EPluginSetup setup, bool notifyHost) {
     m_Alg.RefreshAllParams();
-    m_Alg.UpdateControlsFromParams(setup);
-    return 0;
+    // The host may answer each value, and linked parameters move by what it changes since then.
+    if (KCLinkGroups* groups = m_Alg.GetLinkGroupsObject()) groups->AtUpdateAlg();
+    return notifyHost ? m_Alg.UpdateControlsFromParams(setup) : 0;
 }
 int KCAlgorithmPresets::LoadControlsFromPreset(CPresetInfo*, sPresetData* data, EPluginSetup setup) {
     return m_Alg.m_AutomationManager->LoadControlsFromPreset(data, setup, m_Alg.GetActiveSetup());
@@ -235,7 +249,7 @@ bool KCAlgorithmPresets::ShouldClearMidiControlsAttachment(CPresetInfo* preset) 
     return preset->IsLoadedFromHost();
 }
 void KCAlgorithmPresets::ClearMidiControlsAttachment(CPresetInfo* preset) {
-    if (m_Alg.ClearMidiControlsAttachmentSelf(preset))
+    if (Ask([&] { return m_Alg.ClearMidiControlsAttachmentSelf(preset); }, true))
         m_Alg.m_AutomationManager->ClearMidiControlsAttachment();
 }
 
@@ -257,7 +271,6 @@ int KCAlgorithmPresets::LoadStatesFromBuffer(int* states, size_t count, EPluginS
         else if (states[id] >= 0)
             param.dState[setup] = states[id];
     }
-    m_Alg.UpdateControlsFromParams(setup);
     m_Alg.ScaleAllParams(setup);
-    return 0;
+    return EndLoadOfParams(setup, true);
 }

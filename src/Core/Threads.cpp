@@ -123,6 +123,12 @@ void ThreadConditionSignal::signal_condition_broadcast() {
     broadcast.allAwake.wait(lock, [&broadcast] { return broadcast.asleep == 0; });
 }
 
+bool ThreadMutexInited::tryobtain(unsigned timeoutMs) {
+    // The thread sanitizer doesn't know waits by another clock.
+    const auto end = std::chrono::system_clock::now() + std::chrono::milliseconds(timeoutMs);
+    return !m_Mutex || m_Mutex->try_lock_until(end);
+}
+
 bool KCAtomicLock::obtain(unsigned tries) {
     for (;;) {
         std::int32_t free = 0;

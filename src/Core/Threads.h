@@ -78,7 +78,7 @@ KELVO_API void sleep_milliseconds(unsigned ms);
 class KELVO_API ThreadMutexInited {
 public:
     void init() {
-        if (!m_Mutex) m_Mutex = std::make_unique<std::recursive_mutex>();
+        if (!m_Mutex) m_Mutex = std::make_unique<std::recursive_timed_mutex>();
     }
     void uninit() { m_Mutex.reset(); }
     bool is_init() const { return m_Mutex != nullptr; }
@@ -91,11 +91,13 @@ public:
     }
     /// True also when there is nothing to lock.
     bool tryobtain() { return !m_Mutex || m_Mutex->try_lock(); }
+    /// The same within this time.
+    bool tryobtain(unsigned timeoutMs);
     /// Never known.
     bool is_locked_by_cur_thread() const { return false; }
 
 private:
-    std::unique_ptr<std::recursive_mutex> m_Mutex;
+    std::unique_ptr<std::recursive_timed_mutex> m_Mutex;
 };
 
 /// A condition with the mutex that guards it. A signal reaches only those who wait at that moment.

@@ -61,6 +61,12 @@ void CPresetInfo::TakeOver(CPresetInfo& other) {
     CopyMembers(other);
 }
 
+CPresetInfo CPresetInfo::GetHeader() const {
+    CPresetInfo header;
+    header.CopyMembers(*this);
+    return header;
+}
+
 void CPresetInfo::CopyMembers(const CPresetInfo& other) {
     CPresetsFileInfo::operator=(other);
     m_Header = other.m_Header;

@@ -75,6 +75,8 @@ public:
     ~CPresetInfo() override;
     /// As an assignment, but the setups move over; `other` keeps the rest.
     void TakeOver(CPresetInfo& other);
+    /// A copy without the setups.
+    CPresetInfo GetHeader() const;
     /// Empties the preset, but not its store, its shell message and its external file.
     void MembersDefaults();
 

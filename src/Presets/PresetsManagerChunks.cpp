@@ -45,7 +45,7 @@ CPresetInfo CPresetsManager::MakeChunk(const CPublicAlg& alg, EPresetSection sec
     CPresetInfo state;
     state.m_Section = state.m_LoadMenuSection = section;
     state.m_Format = eFormatXMLText;
-    const CPresetInfo& current = GetCurrentPreset();
+    const CPresetInfo current = GetCurrentHeader();
     // A preset may give its setup another title, which the setup's data keeps. Lists have it under its name.
     const bool hasName = !alg.GetSetupName().empty() && !current.GetPresetName().empty();
     state.SetPresetName(hasName ? current.GetPresetName() : alg.GetSetupName());
@@ -58,9 +58,12 @@ int CPresetsManager::PreparePresetChunk(const CPublicAlg& alg, Utils::KCStMemObj
     const CPresetsManager* const manager = alg.GetAlg()->GetPresetsManager();
     if (!manager) return kNoPresetsManager;
     CPresetInfo state = manager->MakeChunk(alg, eSectionHostPresetChunk);
-    state.m_LoadMenuSection = manager->GetCurrentPreset().m_LoadMenuSection;
     state.SetFlag(eFlagReadOnly, true);
-    state.SetExternalPresetFilePath(manager->m_UserExternalPresetsFile);
+    {
+        const std::lock_guard guard(manager->m_SavedLock);
+        state.m_LoadMenuSection = manager->GetCurrentPreset().m_LoadMenuSection;
+        state.SetExternalPresetFilePath(manager->m_UserExternalPresetsFile);
+    }
     if (midiMap)
         alg.SaveToMidiMap(&state, true, false, savePluginSpecific);
     else
@@ -88,8 +91,10 @@ int CPresetsManager::SetPresetChunk(const CPublicAlg& alg, const Utils::KCStCons
 
     const KCAlgorithmLocker lock(instance);
     // The next preset is that of the list from which this one came.
-    if (result == eNoErr && state.m_LoadMenuSection != eSectionNone)
+    if (result == eNoErr && state.m_LoadMenuSection != eSectionNone) {
+        const std::lock_guard guard(manager->m_SavedLock);
         manager->m_CurrentPresets[manager->m_ActiveSetup].m_Section = state.m_LoadMenuSection;
+    }
     manager->OpenRestoredFile(alg, state);
     CStandardGUI_X* const gui = instance.GetGUIPtr("Primary");
     if (gui && !instance.IsChildVariation()) {

@@ -228,7 +228,7 @@ int KCPresetsManagerLoad::UserExternalPresetFile_Open(const CPublicAlg& alg, con
 int KCPresetsManagerLoad::UserExternalPresetFile_Close(const CPublicAlg& alg, bool tellBrowser) {
     {
         const KCAlgorithmLocker lock(alg);
-        m_Manager.m_UserExternalPresetsFile.Clear();
+        m_Manager.UseExternalFile(m_Manager.Store({}, eSectionExternalFile));
         m_Manager.m_UserExternalPresetsPath.Clear();
         m_Manager.ClearUserExternalPresets();
     }

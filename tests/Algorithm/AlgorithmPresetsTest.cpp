@@ -18,7 +18,7 @@ public:
 
     std::string own = "saved";
     int refusal = 0;
-    bool fails = false;
+    bool fails = false, failsWithBlocks = false;
     std::vector<std::string> calls;
 
 protected:
@@ -31,10 +31,12 @@ protected:
         return 0;
     }
     int SaveToPresetSelf(XML::CXMLElement& element, EPluginSetup setup) override {
+        if (failsWithBlocks) throw std::runtime_error("can't");
         element.push_back(new XML::CXMLElement("Own", (own + std::to_string(setup)).c_str()));
         return 0;
     }
     int LoadFromPresetSelf(XML::CXMLElement& element, bool, EPluginSetup setup) override {
+        if (failsWithBlocks) throw std::runtime_error("can't");
         const char* text = element.SubElementText("Own");
         calls.push_back(std::string(text ? text : "") + " to " + std::to_string(setup));
         return 0;
@@ -187,6 +189,62 @@ TEST_F(AlgorithmPresets, ALoadThatFailsLeavesNoLockBehind) {
         plugin.UnLockAlg();
     }).join();
     EXPECT_THAT(Values(eSetupA), ElementsAre(1, 0.25));
+}
+
+TEST_F(AlgorithmPresets, AProjectKeepsWhatTheHooksOfAPluginLeave) {
+    plugin.failsWithBlocks = true;
+    Utils::KCStMemObj chunk;
+    EXPECT_EQ(plugin.GetChunk(uint32_t(KCFourCC("XPst")), chunk, true), 0);
+    Set(eSetupA, 7, 0);
+    Set(eSetupB, 8, 0);
+    EXPECT_NE(plugin.SetChunk(uint32_t(KCFourCC("XPst")), chunk), 0);
+    EXPECT_THAT(Values(eSetupA), ElementsAre(1, 0.25));
+    EXPECT_THAT(Values(eSetupB), ElementsAre(2, 0.5));
+}
+
+/// Hosts answer each value that they are told, rounded.
+TEST(LoadedPresets, LinkedParametersKeepTheirDistance) {
+    struct Linking : TestPlugin {
+        using TestPlugin::TestPlugin;
+        KTBuffers* UpdateParamSelf(size_t id) override { return LinkParams(id, true), nullptr; }
+    };
+    std::string params, controls;
+    for (const std::string name : {"Left", "Right"}) {
+        params += "<Parameter Name='" + name +
+                  "'><Scale><ScaleType>linear</ScaleType><Maximum>1000</Maximum></Scale>"
+                  "<LinkGroups>1</LinkGroups></Parameter>";
+        controls += "<cCONTROLLER Name='" + name +
+                    "'><Flags><Automatable/></Flags><ParameterList><Param Name='" + name +
+                    "' LeadParam='true'/></ParameterList></cCONTROLLER>";
+    }
+    TestInstance instance("<P>" + params + R"(<Parameter Name="Link"><Scale><Resolution>2</Resolution>
+        <ScaleType>toggle</ScaleType></Scale><LinkGroupsThisParamControls><Group>
+        <GroupNumbers>1</GroupNumbers><LinkEnabledValue>1</LinkEnabledValue>
+        <LinkFunction>Relative</LinkFunction></Group></LinkGroupsThisParamControls></Parameter></P>)");
+    instance.bundle.Write("GUIXML/1000.xml",
+                          "<GUITree version='4'><Control_List>" + controls + "</Control_List></GUITree>");
+    instance.plugin = std::make_unique<Linking>(instance.info, instance.container);
+    instance.Start();
+    TestPlugin& plugin = *instance.plugin;
+    for (const int control : {0, 1}) plugin.SetAutomationRefCons(control, 1, control);
+    instance.host.onOther = [&](const FakeHost::Entry& e) {
+        if (e.operation == KPAPI_PROCESS_MEMORY::eHostAutomationValue)
+            plugin.SetControllerValue(unsigned(intptr_t(e.a)), double(float(*static_cast<double*>(e.b))));
+    };
+    int states[] = {100, 300, 1000};
+    plugin.LoadSetupFromBuffer(states, KCFourCC("curS"), 3);
+    EXPECT_EQ(plugin.GetParamRealWorld(1), 300);
+    CPresetInfo preset;
+    auto* setup = new sPresetData;
+    setup->m_ParametersData = eParametersRealWorld;
+    setup->m_NumParametersData = 3;
+    setup->m_RealWorldValues = {200.3, 600.7, 1};
+    setup->SetLoadParams(true);
+    preset.SetPresetData(setup);
+    EXPECT_EQ(plugin.LoadFromPreset(&preset, true), 0);
+    instance.host.onOther = nullptr;
+    EXPECT_NEAR(plugin.GetParamRealWorld(0), 200.3, 1);
+    EXPECT_NEAR(plugin.GetParamRealWorld(1), 600.7, 1);
 }
 
 TEST_F(AlgorithmPresets, SavingDoesNotWaitForAnOpenMenu) {

@@ -3,6 +3,9 @@
 #include "Presets/PluginSpecific.h"
 #include "support/PresetsManagerCase.h"
 
+#include <atomic>
+#include <thread>
+
 namespace {
 
 using namespace Preset;
@@ -43,6 +46,35 @@ protected:
     Other other{instance.bundle.Read("ParamXML/1000.xml"), instance.bundle.Read("AlgXML/1001.xml")};
     const CPublicAlg otherAlg{other.plugin.get()};
 };
+
+/// Saving doesn't wait for whoever holds the instance for long.
+TEST_F(PresetsManagerChunks, AProjectIsSavedWhileAnotherThreadOpensFiles) {
+    std::atomic<bool> isLocked = false, isOver = false;
+    std::thread user([&] {
+        const KCAlgorithmLocker lock(*instance.plugin);
+        const CPresetInfo files[] = {Record("E.xps"),
+                                     Record("A much longer name than that of the other.xps")};
+        isLocked = true;
+        while (!isOver)
+            for (const CPresetsFileInfo& file : files) Get(instance).SetUserExternalPresetsFile(alg, file);
+    });
+    while (!isLocked) std::this_thread::yield();
+    EXPECT_THAT(Chunk(instance), HasSubstr("PresetChunkXMLTree"));
+    isOver = true;
+    user.join();
+}
+
+TEST_F(PresetsManagerChunks, AProjectReplacesThePresetsOfBothSetups) {
+    CPresetsManager& manager = Get(other);
+    manager.RenewUserMenuPresets(otherAlg);
+    other.plugin->ToggleActiveSetup(eSetupB);
+    ASSERT_EQ(manager.LoadUserMenuPresetToPluginByName(otherAlg, "Bass"), 0);
+    other.plugin->ToggleActiveSetup(eSetupA);
+    EXPECT_EQ(Restore(Chunk(instance)), 0);
+    other.plugin->ToggleActiveSetup(eSetupB);
+    EXPECT_TRUE(other.plugin->GetSetupName().empty());
+    EXPECT_NE(manager.SaveMenu_SaveActiveSetup(otherAlg), 0);
+}
 
 TEST_F(PresetsManagerChunks, TheProjectKeepsBothSetupsAndTheOpenFile) {
     instance.plugin->ToggleActiveSetup(eSetupB);
