@@ -59,6 +59,7 @@ struct KSMenuItems : std::vector<KCPopupMenuItemData*> {
 
 /// No preset has this state, so undo keeps the parameters themselves.
 void ResetParams(cALGORITHM& alg) {
+    if (CStandardGUI_X* gui = alg.GetGUIPtr("Primary")) gui->BeginUndoStep();
     {
         const KCAlgorithmLocker lock(alg);
         for (sCONTROL_PARAM& param : *alg.GetParamVector())

@@ -100,6 +100,7 @@ TEST(UndoCommands, APresetBringsBackTheWholeState) {
         EXPECT_EQ(alg.GetParamState(1), 500);
         EXPECT_EQ(manager.GetCurrentPreset().m_Section, Preset::eSectionUser);
         EXPECT_EQ(manager.GetCurrentPreset().GetPresetIndex(), 3u);
+        EXPECT_TRUE(manager.GetCurrentPreset().GetPresetName().empty()) << "its file gets no sound";
         EXPECT_FALSE(manager.GetCurrentPreset().GetFlag(Preset::eFlagUndoSnapshot));
     }
 }

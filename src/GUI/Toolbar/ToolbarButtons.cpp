@@ -55,6 +55,7 @@ XML::CXMLElement* CToolReset_X::WriteToXMLWithAlgSelf(XML::CXMLElement* element,
 KTBuffers* CToolReset_X::MouseUpSelf(KCEventData* event) {
     KTBuffers* chain = X_CToolbarButton::MouseUpSelf(event);
     if (!GetDrawableRect().PointInRect(event->GetMouseLocation())) return chain;
+    GetGUI()->BeginUndoStep();
     SetNeedToResetParams(true);
     for (KCParamRegistrationData& registration : GetParamRegDataVec())
         chain = GetGUI()->ChainBuffers(chain, registration.Reset());

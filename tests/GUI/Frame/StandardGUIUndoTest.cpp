@@ -1,13 +1,17 @@
 #include "GUI/Frame/StandardGUIUndo.h"
 
 #include "Algorithm/PublicAlg.h"
+#include "Core/MemObj.h"
+#include "PluginView/PluginView.h"
 #include "Presets/PresetData.h"
 #include "Presets/PresetsManager.h"
 #include "Presets/UndoAPI.h"
+#include "support/InputGUI.h"
 #include "support/TestGUI.h"
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <thread>
 
 namespace {
@@ -52,6 +56,168 @@ TEST(StandardGUIUndo, RecordsALoadedPresetWhileTheHostLoadsAnother) {
     });
     for (int i = 0; i < 300; ++i) gui->PostLoadMenu(presets);
     host.join();
+}
+
+/// A window with knobs for two parameters, of which both setups share the second one.
+struct UndoInAWindow : testing::Test {
+    struct GUI : InputGUI {
+        using InputGUI::InputGUI;
+        void AddUndoEventForSaveableSelectedControllers() override {
+            CStandardGUI_X::AddUndoEventForSaveableSelectedControllers();
+        }
+        void Turn(short x, short way) {
+            Press(x, 100);
+            Move(x, short(100 - way));
+            Release(x, short(100 - way));
+        }
+    };
+
+    static std::string Param(const std::string& name, const char* flags) {
+        return "<Parameter Name='" + name + "'><Flags>" + flags +
+               "</Flags><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum></Scale></Parameter>";
+    }
+    static std::string Knob(const std::string& name, int left) {
+        return "<cCONTROLLER Name='" + name + "'><Class Type='RotationKnob'/><ControlRect left='" +
+               std::to_string(left) +
+               "' top='80' width='40' height='40'/><MaxSelection>3</MaxSelection><ParameterList><Param "
+               "Name='" +
+               name + "'><RegisterType>MouseVertical</RegisterType></Param></ParameterList></cCONTROLLER>";
+    }
+    UndoInAWindow() {
+        instance.bundle.Write("GUIXML/1000.xml",
+                              "<GUITree version='4'><ViewRect_List><Rect left='0' top='0' width='400' "
+                              "height='300'/></ViewRect_List><Control_List>" +
+                                  Knob("Gain", kGain - 20) + Knob("Freq", kFreq - 20) +
+                                  "</Control_List></GUITree>");
+        instance.Start(2);
+        plugin.SetUndoLevel(50);
+        PluginViewManager::CreatePluginView({}, view);
+        gui = new GUI(instance);
+        gui->FinishCreate();
+        plugin.SetGUIPointer("Primary", gui);
+        gui->ActivateWindow(view);
+    }
+    ~UndoInAWindow() override {
+        plugin.DisposeAdditionalGUIs();
+        PluginViewManager::DisposePluginView(view);
+    }
+
+    std::string Steps() {
+        std::string steps;
+        KCFixedString<255> name;
+        for (size_t i = 0; i < gui->GetUndoStackSize(); ++i) {
+            Undo::API::GetUndoCommandName(gui->GetUndoManagerRef(), i, name);
+            steps.append(name.c_str()) += '|';
+        }
+        return steps;
+    }
+    /// All that undo brings back.
+    std::string State() {
+        std::string state = cALGORITHM::SetupToSetupString(plugin.GetActiveSetup()).c_str();
+        for (const EPluginSetup setup : {eSetupA, eSetupB}) {
+            const Preset::CPresetInfo preset = plugin.GetPresetsManager()->GetCurrentHeader(setup);
+            state.append(" ").append(plugin.GetSetupName(setup).c_str()).append(" of ");
+            state.append(preset.GetPresetName().c_str());
+            for (const size_t id : {0, 1})
+                if (id == 0 || setup == plugin.GetActiveSetup())
+                    state.append(" ").append(std::to_string(plugin.GetParam(id)->dRealWorld[setup]));
+        }
+        return state;
+    }
+    void Load(const char* name, bool ofBoth) {
+        Preset::CPresetInfo preset;
+        preset.SetPresetName(name);
+        for (int setup = 0; setup <= ofBoth; ++setup) {
+            auto* data = new Preset::sPresetData;
+            if (ofBoth) data->SetSetup(EPluginSetup(setup));
+            data->m_ParametersData = Preset::eParametersRealWorld;
+            data->m_NumParametersData = 2;
+            data->m_RealWorldValues = {random() % 100 + 0.5, random() % 100 + 0.5};
+            data->m_ValueMarkers = {Preset::eValueGiven, ofBoth ? Preset::eValueGiven : Preset::eValueIgnore};
+            data->SetLoadParams(true);
+            preset.SetPresetData(data);
+        }
+        plugin.GetPresetsManager()->LoadPresetToPlugin(CPublicAlg(&plugin), preset, true);
+        gui->PostLoadMenu(plugin.GetPresetsManager());
+    }
+    void RestoreProject() {
+        constexpr uint32_t project = 0x58507374; // "XPst"
+        Utils::KCStMemObj chunk;
+        plugin.GetChunk(project, chunk, true);
+        if (projects.size() < 9)
+            projects.emplace_back(static_cast<char*>(chunk.GetPtr()), chunk.GetPtrSize());
+        const std::string& old = projects[random() % projects.size()];
+        plugin.SetChunk(project, Utils::KCStConstMemObj(old.data(), old.size()));
+    }
+
+    static constexpr short kGain = 30, kFreq = 80;
+    TestInstance instance{"<P>" + Param("Gain", "") + Param("Freq", "<SetupsCommon/>") + "</P>"};
+    TestPlugin& plugin = *instance.plugin;
+    KSPluginView* view = nullptr;
+    GUI* gui = nullptr;
+    std::mt19937 random;
+    std::vector<std::string> projects;
+};
+
+TEST_F(UndoInAWindow, AGestureKeepsItsNameWhateverComesInBetween) {
+    const auto pressSpace = [&] { // the host wants it
+        EXPECT_FALSE(gui->Key(PluginViewManager::eKeyCodeNone, ' '));
+        gui->event.SetKeyChar(0);
+    };
+    gui->Turn(kGain, 10);
+    pressSpace();
+    plugin.UpdateParamState(1, 700, true);
+    gui->Click(300, 200); // on nothing
+    EXPECT_EQ(Steps(), "Gain|");
+    gui->Press(kFreq, 100);
+    gui->Move(kFreq, 90);
+    pressSpace();
+    gui->System_ExecuteSwitch();
+    gui->Move(kFreq, 80);
+    gui->DeactivateWindow();
+    EXPECT_EQ(Steps(), "Gain|Freq|Switch Setup|Freq|");
+}
+
+TEST_F(UndoInAWindow, NotchesOfTheWheelAreOneStepUntilAProjectIsRestored) {
+    for (int i = 0; i < 3; ++i) gui->Wheel(kGain, 100, 5);
+    EXPECT_EQ(Steps(), "Gain|");
+    RestoreProject();
+    gui->Wheel(kGain, 100, 5);
+    EXPECT_EQ(Steps(), "Gain|Gain|");
+}
+
+/// Undo takes back the latest thing that was done in the window, and redo brings it back, whatever the host
+/// has done before and since.
+TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
+    const auto actAsHost = [&] {
+        switch (random() % 8) {
+        case 0: plugin.UpdateParamState(random() % 2, random() % 1000, false); break;
+        case 1: RestoreProject(); break;
+        case 2: plugin.ChangeActiveSetup(plugin.GetPassiveSetup()); break;
+        case 3: gui->System_ExecuteCopy(); break; // no step, either
+        default: break;
+        }
+    };
+    for (int i = 0; i < 500; ++i) {
+        actAsHost();
+        actAsHost();
+        const std::string before = State();
+        const unsigned action = random() % 6;
+        switch (action) {
+        case 0: gui->System_ExecuteSwitch(); break;
+        case 1: Load("One", false); break;
+        case 2: Load("Both", true); break;
+        default: gui->Turn(action == 3 ? kFreq : kGain, random() % 2 ? 15 : -15); break;
+        }
+        const std::string after = State();
+        if (after == before) continue; // the knob was at its end
+        actAsHost();
+        const std::string since = State();
+        gui->System_ExecuteUndo(1);
+        if (since == after) ASSERT_EQ(State(), before) << "number " << i << ", action " << action;
+        gui->System_ExecuteRedo(1);
+        if (since.substr(0, 7) == after.substr(0, 7)) ASSERT_EQ(State(), since) << "number " << i;
+    }
 }
 
 } // namespace

@@ -183,7 +183,7 @@ TEST(ZoomVerticesGraph, DragsMoveAVertex) {
     test.gui->Press(100, 70);
     test.gui->Move(100, 60);
     test.gui->DeactivateWindow();
-    EXPECT_EQ(test.Heard(), "1 1");
+    EXPECT_EQ(test.Heard(), "1 2");
 }
 
 TEST(ZoomVerticesGraph, AFingerMovesAVertex) {
