@@ -43,6 +43,7 @@ FileDrop::FileDrop(Display* display, Window window) : m_Display(display), m_Wind
 
 bool FileDrop::Handle(const XEvent& event) {
     if (event.type == SelectionNotify && event.xselection.selection == Name("XdndSelection")) {
+        if (!m_IsAsked) return true; // it has left meanwhile
         m_Data = Read(event.xselection.property);
         Follow();
         return true;

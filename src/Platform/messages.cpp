@@ -61,7 +61,7 @@ bool put(queue& q, const message& m) {
 struct wanted {
     window* only = nullptr;
     uint32_t first = 0, last = UINT32_MAX;
-    int64_t ticks_until = INT64_MAX;
+    int64_t until = INT64_MAX; // later ticks wait, and so does who was painted later
     bool operator()(window* w, uint32_t number) const {
         return (!only || w == only) && number >= first && number <= last;
     }
@@ -215,10 +215,14 @@ bool take_input(lock& guard, queue& q, message& m, const wanted& fits, bool remo
 
 bool take_paint(queue& q, message& m, const wanted& fits, bool remove) {
     for (window* w : q.paints) {
-        const record* r = desk().find(w);
+        record* const painted = desk().find(w);
+        const record* r = painted;
         while (r && r->visible()) r = r->parent;
-        if (r || !fits(w, msg::paint)) continue;
-        if (remove) std::erase(q.paints, w);
+        if (r || painted->painted > fits.until || !fits(w, msg::paint)) continue;
+        if (remove) {
+            std::erase(q.paints, w);
+            painted->painted = now();
+        }
         m = stamped(w, msg::paint, 0, 0);
         return true;
     }
@@ -226,7 +230,7 @@ bool take_paint(queue& q, message& m, const wanted& fits, bool remove) {
 }
 
 bool take_tick(queue& q, message& m, const wanted& fits, bool remove) {
-    const int64_t time = std::min(now(), fits.ticks_until);
+    const int64_t time = std::min(now(), fits.until);
     timer* next = nullptr;
     for (timer& t : q.timers)
         if (t.due <= time && fits(t.target, msg::timer) && (!next || t.due < next->due)) next = &t;
@@ -392,9 +396,10 @@ uint32_t named_message(const char* name) {
 bool next_message(message& m) {
     lock guard(desk().mutex);
     auto q = mine();
-    // Slow ticks are always due: while a modal window waits, newer ones come after the person.
+    // Slow ticks are always due, and who is painted may want it again: while a modal window waits, newer ones
+    // come after the person.
     const auto until = [&] { return q->modal ? q->asked : INT64_MAX; };
-    while (!take(guard, *q, m, {.ticks_until = until()}, true)) {
+    while (!take(guard, *q, m, {.until = until()}, true)) {
         const uint64_t news = q->news;
         if (window* waits = q->modal) {
             if (!desk().find(waits)) {
@@ -419,7 +424,7 @@ bool peek_message(message& m, bool remove, window* only, uint32_t first, uint32_
 
 bool run_pending(unsigned ms) {
     const auto until = clock::now() + milliseconds(ms);
-    const int64_t start = now(); // without it, a slow tick would always find the next one due
+    const int64_t start = now(); // what comes later may never end
     {
         lock guard(desk().mutex);
         eventfd_t rings;
@@ -429,7 +434,7 @@ bool run_pending(unsigned ms) {
         {
             lock guard(desk().mutex);
             auto q = mine();
-            while (!take(guard, *q, m, {.ticks_until = ms ? INT64_MAX : start}, true)) {
+            while (!take(guard, *q, m, {.until = ms ? INT64_MAX : start}, true)) {
                 if (clock::now() >= until) return true;
                 wait(guard, *q, until);
             }

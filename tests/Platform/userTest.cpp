@@ -86,7 +86,14 @@ TEST(User, IsHeardWhileWindowsAreSlow) {
         std::this_thread::sleep_for(std::chrono::milliseconds(6));
     };
     TestWindow owner, other;
+    rect part;
     for (window* w : {owner.window, other.window}) set_timer(w, 1, 10, tick); // more than they have time for
+    other.handle = [&](const TestWindow::Message& m, int64_t&) { // and one that is painted all the time
+        if (m.number == msg::paint) begin_paint(other, part), invalidate(other);
+        return m.number == msg::paint;
+    };
+    invalidate(other);
+    run_pending();
     scripted_user script;
     script.type("12.5").press(keys::enter);
     EXPECT_EQ(Edit(owner), U"12.5");

@@ -38,8 +38,9 @@ struct record {
     uint8_t alpha = 255;
     uint64_t user_data = 0, extra = 0;
     int64_t id = 0;
-    rect bounds; // as place takes it
-    rect update; // what waits to be painted
+    rect bounds;                 // as place takes it
+    rect update;                 // what waits to be painted
+    int64_t painted = INT64_MIN; // when it last was
     dpi_mode awareness = dpi_mode::per_monitor_2;
     unsigned dpi = 96; // of a top-level window's screen
     record *parent = nullptr, *owner = nullptr;
@@ -104,7 +105,7 @@ struct queue {
     window* modal = nullptr;
     int64_t asked = 0; // when the person last was, while it waits
     int menus = 0;     // open ones: the mouse is theirs
-    key_set keys; // as of the message in hand
+    key_set keys;      // as of the message in hand
     key_hook keyboard_hook = nullptr;
     point at{};
     uint64_t extra = 0;
