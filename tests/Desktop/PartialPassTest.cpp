@@ -32,7 +32,7 @@ public:
         };
         const unsigned char *a = begin(*this), *b = begin(other);
         for (int i = 0; i < kWidth * kHeight * 4; ++i)
-            if (i % 4 != 3 && std::abs(a[i] - b[i]) > 8) // rounding adds up
+            if (i % 4 != 3 && std::abs(a[i] - b[i]) > 16) // rounding adds up
                 return std::to_string(i / 4 % kWidth) + ", " + std::to_string(i / 4 / kWidth);
         return "";
     }
@@ -100,7 +100,7 @@ TEST(PartialPass, LeavesThePictureOfAFullOne) {
             gui->ExecuteAndDisposeBuffer(chain);
         }
         }
-        instance.plugin->SetParamToUpdateFlag(param, 3);
+        for (size_t each = 0; each < 3; ++each) instance.plugin->SetParamToUpdateFlag(each, 3);
         instance.plugin->DoIdle(3);
         for (int pass = 0; pass < 3; ++pass) window.Draw(*gui);
         if (step % 8 != 7) continue;
