@@ -38,8 +38,12 @@ XWindow::XWindow(const char* title, platform::extent size)
     // Without these three a lost display ends the process.
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
     XSetIOErrorHandler([](Display*) { return 0; });
-    XSetIOErrorExitHandler(
-        m_Display, [](Display*, void* self) { static_cast<XWindow*>(self)->m_Lost = true; }, this);
+    const auto lose = [](Display*, void* data) {
+        auto* const self = static_cast<XWindow*>(data);
+        self->m_Lost = true;
+        platform::post(self->m_Native, msg::close); // or a text box would wait for ever
+    };
+    XSetIOErrorExitHandler(m_Display, lose, this);
     const int screen = DefaultScreen(m_Display);
     platform::set_screens({{{0, 0, DisplayWidth(m_Display, screen), DisplayHeight(m_Display, screen)}, 96}});
     OpenX(title);

@@ -137,6 +137,12 @@ TEST_F(HostWindow, ClosesAndOpensAgain) {
     EXPECT_EQ(host.Wait(), 0);
 }
 
+TEST_F(HostWindow, ClosesWhenTheDisplayGoes) {
+    Mouse(kMidGain, "click --repeat 2 --delay 0 1 sleep 0.5"); // a text box is open
+    desktop.End();
+    host.Expect("Its window is closed");
+}
+
 #ifdef KELVO_MENUS
 TEST_F(HostWindow, SavesAPreset) {
     const double saved = TurnUp();

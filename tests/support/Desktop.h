@@ -19,6 +19,8 @@ public:
             result = std::system(("xdotool " + actions + " >/dev/null").c_str());
         EXPECT_EQ(result, 0) << actions;
     }
+    /// The person logs out.
+    void End() const { kill(m_Server.Process(), SIGTERM); }
     /// Actions that press Return until the window has gone: a file dialog that reads its folder doesn't hear
     /// it.
     static std::string Accept(const std::string& window) {
