@@ -83,11 +83,16 @@ CProcessCodeManager& CProcessCodeManager::operator=(const CProcessCodeManager& o
 
 // ---- Choosing a component's descriptions ----
 
+int CProcessCodeManager::ReadXMLTrees(RM::KCResContainerUser& resources, CXMLElement& first,
+                                      CXMLElement& second) {
+    if (const int error = ReadProcessXML(resources, 1000, first)) return error;
+    return ReadProcessXML(resources, 1001, second);
+}
+
 int CProcessCodeManager::ReadProcCodeDescForComponent(KelvoComponentInfo& component,
                                                       RM::KCResContainerUser& resources) {
     CXMLElement first, second;
-    if (const int error = ReadProcessXML(resources, 1000, first)) return error;
-    if (const int error = ReadProcessXML(resources, 1001, second)) return error;
+    if (const int error = ReadXMLTrees(resources, first, second)) return error;
     const int error = ReadProcCodeDescForComponentFromXMLTrees(component, first, second);
     if (error == 0) m_Component = component;
     return error;

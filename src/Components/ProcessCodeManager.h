@@ -65,6 +65,10 @@ public:
 
     /// Adds what the plug-in's two "ProcessXML" resources have for the component.
     int ReadProcCodeDescForComponent(KelvoComponentInfo& component, RM::KCResContainerUser& resources);
+    /// For many components of one plug-in: read the resources once, and take each one's descriptions from
+    /// them.
+    static int ReadXMLTrees(RM::KCResContainerUser& resources, XML::CXMLElement& first,
+                            XML::CXMLElement& second);
     int ReadProcCodeDescForComponentFromXMLTrees(KelvoComponentInfo& component, XML::CXMLElement& first,
                                                  XML::CXMLElement& second);
     /// Appends; the list is not emptied first.

@@ -126,10 +126,12 @@ int KCKelvoPluginFolderScanner::GetAvailableComponentsFromFilePath(KCScannedFile
     }
 
     TBitVector<unsigned int> reasons;
+    XML::CXMLElement first, second;
+    const bool hasProcessCodes = CProcessCodeManager::ReadXMLTrees(plugin, first, second) == eNoErr;
     for (KelvoComponentInfo& component : components) {
-        if (!MyKindOfComponent(component, reasons)) continue;
+        if (!MyKindOfComponent(component, reasons) || !hasProcessCodes) continue;
         CProcessCodeManager processCodes;
-        processCodes.ReadProcCodeDescForComponent(component, plugin);
+        processCodes.ReadProcCodeDescForComponentFromXMLTrees(component, first, second);
         if (processCodes.ProcCodeDescs().empty()) continue;
         component.compProcCodeDesc = processCodes.ProcCodeDescs().front();
         ReadAlgXML(component, plugin);

@@ -116,10 +116,11 @@ void KCPluginScannerWithScanView::NotifyHostThatComponentsWereAdded(
     for (KCScannedFile& file : results.GetFiles()) {
         if (file.GetNumComponents() == 0) continue;
         RM::KCStResContainer plugin(file.m_Info.pluginFilePath, 0, 0);
-        if (!plugin.IsValid()) continue;
+        XML::CXMLElement first, second;
+        if (!plugin.IsValid() || CProcessCodeManager::ReadXMLTrees(plugin, first, second) != eNoErr) continue;
         for (KelvoComponentInfo& component : file.m_Components.GetCompInfoVec()) {
             CProcessCodeManager processCodes;
-            processCodes.ReadProcCodeDescForComponent(component, plugin);
+            processCodes.ReadProcCodeDescForComponentFromXMLTrees(component, first, second);
             if (processCodes.ProcCodeDescs().empty()) continue;
             component.compProcCodeDesc = processCodes.ProcCodeDescs().front();
             m_Registered(m_Context, component, plugin.GetResContainerRef());
