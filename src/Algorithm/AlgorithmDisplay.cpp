@@ -20,12 +20,9 @@ int cALGORITHM::UpdateDisplay(size_t id) {
     sCONTROL_PARAM* param = GetParam(id);
     if (!param) return kOutOfRange;
     if (!TryLockAlg()) return eFailedToLockAlg; // the mark stays, so the next idle call tries again
-    {
-        const KCAlgorithmLocker lock(*this, std::adopt_lock);
-        UpdateDisplaySelf(id);
-        // Reports write the same text on their own thread.
-        if (!param->GetFlags().Test(eParamFlagNoDisplay)) param->UpdateValueString(m_ActiveSetup);
-    }
+    const KCAlgorithmLocker lock(*this, std::adopt_lock);
+    UpdateDisplaySelf(id);
+    if (!param->GetFlags().Test(eParamFlagNoDisplay)) param->UpdateValueString(m_ActiveSetup);
     const auto shows = [](const auto& named) { return !named.second->GetGUIFlag(eGUIFlagNoImages); };
     if (std::ranges::any_of(GetStandardGUIMap(), shows)) param->UpdateControllers();
     return 0;

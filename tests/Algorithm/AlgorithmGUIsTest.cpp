@@ -47,6 +47,37 @@ TEST(AlgorithmGUIs, DisplaysWaitForNobody) {
     EXPECT_EQ(plugin.UpdateDisplay(0), 0);
 }
 
+/// Notes when others may change it while it is shown.
+struct Probe : TestControl {
+    using TestControl::TestControl;
+    void UpdatePointerSelf(size_t) override { Look(); }
+    int GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter&) override {
+        Look();
+        return 0;
+    }
+    void Look() {
+        std::thread([this] {
+            cALGORITHM& alg = *GetGUI()->GetAlg();
+            if (!alg.TryLockAlg()) return;
+            const KCAlgorithmLocker lock(alg, std::adopt_lock);
+            log += "unlocked ";
+        }).join();
+    }
+};
+struct ProbeGUI : CStandardGUI_X {
+    using CStandardGUI_X::CStandardGUI_X;
+    KCGUIControl* CreateSpecificControls(const KCFixedStringBase&) override { return new Probe(this); }
+};
+
+TEST(AlgorithmGUIs, WithoutAViewNobodyChangesWhatIsShown) {
+    const TestGUI<ProbeGUI> gui(kGainBox, kGain);
+    gui.Box("Gain")->log.clear();
+    gui.instance.plugin->DoIdle(3);
+    kvGS::KCGraphicStreamBinaryWriter writer;
+    gui->GetDrawInstructions(writer);
+    EXPECT_EQ(gui.Box("Gain")->log, "");
+}
+
 TEST(AlgorithmGUIs, AWindowThatClosesEndsItsGesturesWithoutTheLock) {
     TestGUI gui(
         R"(<Control_List><cCONTROLLER Name="Gain"><ControlRect left="0" top="0" width="50" height="50"/>
