@@ -94,7 +94,9 @@ TEST_F(PresetsManagerBrowser, ThePageSavesBesideOthers) {
                  {"categoryType", "ExternalFile"},
                  {"fileLocation", folder / "E.xps"}};
     user.press(platform::keys::enter);
+    instance.plugin->SetPresetModified(true);
     EXPECT_EQ(manager->SavePresetFromHTML(alg, request), 0);
+    EXPECT_FALSE(instance.plugin->IsPresetModified());
     EXPECT_THAT(ReadAll("E.xps"), ElementsAre("a", "a 1"));
     EXPECT_TRUE(manager->GetCurrentPreset().GetPresetName() == "a 1");
 

@@ -150,6 +150,9 @@ TEST_F(StandardGUICommands, ChangesAreMarkedAgainWhenALoadIsUndone) {
     EXPECT_TRUE(gui->IsPresetModified(eSetupActive));
     gui->System_ExecuteRedo(1);
     EXPECT_FALSE(gui->IsPresetModified(eSetupActive));
+    gui->PresetModified(eSetupActive);
+    gui->System_ExecuteRedo(1); // there is nothing left
+    EXPECT_TRUE(gui->IsPresetModified(eSetupActive));
 }
 
 /// The local server knows whether the user wants the preset browser.
