@@ -117,6 +117,11 @@ record* aim(const event& e, const queue& q) {
     return is_menus ? nullptr : target;
 }
 
+bool lifts_a_finger(const event& e) {
+    return e.what == event::touch && std::ranges::any_of(desk().contacts[e.contacts],
+                                                         [](const contact& c) { return c.flags & touch_up; });
+}
+
 message read(const event& e, const record& target, const queue& q) {
     message m = stamped(target.handle, 0, 0, 0);
     m.x = e.at.x;
@@ -185,6 +190,10 @@ bool take_effect(lock& guard, queue& q, const event& e, const message& m) {
 bool take_input(lock& guard, queue& q, message& m, const wanted& fits, bool remove) {
     for (size_t i = 0; i < q.input.size();) {
         const event e = q.input[i];
+        if (q.menus && lifts_a_finger(e)) { // it may hold a control: who has it hears of it after the menu
+            ++i;
+            continue;
+        }
         auto drop = [&] { q.input.erase(q.input.begin() + ptrdiff_t(i)); };
         record* target = aim(e, q);
         if (!target) { // it still changes what the keyboard and the buttons look like
