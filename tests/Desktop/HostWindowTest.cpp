@@ -208,6 +208,8 @@ TEST_F(HostWindow, ShowsThePresetBrowser) {
     desktop.Do("key Escape; while xdotool search --onlyvisible --name '^Save File$'; do sleep 0.1; done; "
                "xdotool getdisplaygeometry");
     EXPECT_GT(TurnUp(), turned) << "the page loads nothing while its dialog is open";
+    EXPECT_EQ(std::system(click.c_str()), 0);
+    EXPECT_EQ(Value("Mid Gain"), 6) << "and goes on afterwards";
 #endif
 }
 #endif
