@@ -44,17 +44,14 @@ private:
 
 std::string Control(const char* type, int number, const std::string& description = "") {
     const int left = 10 + number % 4 * 40, top = 30 + number / 4 * 40; // each lies over the next ones
-    const std::string place = " left='" + std::to_string(left) + "' top='" + std::to_string(top) + "'";
-    return "<cCONTROLLER Name='" + std::to_string(number) + "'><ControlRect" + place +
-           " width='55' height='45'/><Class Type='" + type + "'>" + description +
-           "</Class><ControlColor red='200' green='90' blue='10' alpha='90'/><MaxSelection>3</MaxSelection>"
-           "<Flags><EraseWithBackground/></Flags><ParameterList><Param Name='P" +
-           std::to_string(number % 3) +
-           "' "
-           "UpdateGraphics='true'><RegisterType>MouseVertical</RegisterType><RegisterType>Graph</"
-           "RegisterType>"
-           "<TextWin Type='Value'/><TextWin Type='Label'><DontShowOnHover/></TextWin></Param>"
-           "<Param Name='P0'/></ParameterList></cCONTROLLER>";
+    return "<cCONTROLLER Name='" + std::to_string(number) + "'><ControlRect width='55' height='45' left='" +
+           std::to_string(left) + "' top='" + std::to_string(top) + "'/><Class Type='" + type + "'>" +
+           description + R"(</Class><ControlColor red="200" green="90" blue="10" alpha="90"/>
+        <MaxSelection>3</MaxSelection><Flags><EraseWithBackground/></Flags><ParameterList>
+        <Param UpdateGraphics="true" Name="P)" +
+           std::to_string(number % 3) + R"("><RegisterType>MouseVertical</RegisterType>
+        <RegisterType>Graph</RegisterType><TextWin Type="Value"/><TextWin Type="Label"><DontShowOnHover/></TextWin>
+        </Param><Param Name="P0"/></ParameterList></cCONTROLLER>)";
 }
 
 TEST(PartialPass, LeavesThePictureOfAFullOne) {
@@ -67,12 +64,10 @@ TEST(PartialPass, LeavesThePictureOfAFullOne) {
     const std::string thick = "<ArcThickness>9</ArcThickness><MarkThickness>5</MarkThickness>";
     instance.bundle.Write(
         "GUIXML/1000.xml",
-        "<GUITree version='4'><ViewRect_List><Rect left='0' top='0' width='200' "
-        "height='120'/></ViewRect_List>"
-        "<Background_Color red='30' green='40' blue='50' alpha='255'/><Flag_List><NoAlwaysDraw/></Flag_List>"
-        "<ToolBarControl_List><ToolButton type='Switch'><ControlRect left='20' top='5' width='60' "
-        "height='50'/>"
-        "<TextWin/></ToolButton></ToolBarControl_List><Control_List>" +
+        R"(<GUITree version="4"><ViewRect_List><Rect left="0" top="0" width="200" height="120"/></ViewRect_List>
+        <Background_Color red="30" green="40" blue="50" alpha="255"/><Flag_List><NoAlwaysDraw/></Flag_List>
+        <ToolBarControl_List><ToolButton type="Switch"><ControlRect left="20" top="5" width="60" height="50"/>
+        <TextWin/></ToolButton></ToolBarControl_List><Control_List>)" +
             Control("Arc", 0, thick) + Control("TextKnob", 1) + Control("ArcMarker", 2, thick) +
             Control("RotationKnob", 3,
                     "<DrawFilledRing><Thickness>8</Thickness><EndDegree>360</EndDegree></DrawFilledRing>") +
