@@ -115,7 +115,7 @@ public:
     }
     void UnLockAlg() {
         const bool isOutermost = --m_AlgLockDepth == 0;
-        const bool hasReports = isOutermost && !m_Reports.IsEmpty();
+        const bool hasReports = isOutermost && std::exchange(m_HasReports, false);
         if (isOutermost) m_AlgLockHolder = kvThread::KCThreadRef();
         m_AlgLock.release();
         if (hasReports) m_Reports.SendTo(m_Reporter);
@@ -140,7 +140,10 @@ public:
     template <class T> void Report(const char* key, T value) {
         if (!m_Reporter || !m_Reporter->IsUsable()) return;
         m_Reports.Add(key, value);
-        if (m_AlgLockHolder.load() != kvThread::GetCurrentThreadRef()) m_Reports.SendTo(m_Reporter);
+        if (m_AlgLockHolder.load() == kvThread::GetCurrentThreadRef())
+            m_HasReports = true;
+        else
+            m_Reports.SendTo(m_Reporter);
     }
 
     static bool DecideIsNativeFromComponentType(KCFourCC);
@@ -614,6 +617,7 @@ private:
 
     KIRuntimeReporter* m_Reporter = nullptr;
     KCReportQueue m_Reports;
+    bool m_HasReports = false; ///< of the thread that has the lock
     KCPluginRedisReporter* m_RedisReporter = nullptr;
     const std::unique_ptr<KCKeyValue> m_Values;
     const std::unique_ptr<KCExportItemsContainer> m_ExportItems;

@@ -7,7 +7,6 @@ namespace kvKelvoV13_1_0_186 {
 void KCReportQueue::Add(KTReport report) {
     const std::lock_guard guard(m_Lock);
     m_Reports.push_back(std::move(report));
-    m_IsEmpty = false;
 }
 
 void KCReportQueue::SendTo(KIRuntimeReporter* reporter) {
@@ -15,7 +14,6 @@ void KCReportQueue::SendTo(KIRuntimeReporter* reporter) {
     if (std::exchange(m_IsSending, true)) return;
     while (!m_Reports.empty()) {
         const std::vector<KTReport> reports = std::exchange(m_Reports, {});
-        m_IsEmpty = true;
         guard.unlock();
         for (const KTReport& report : reports) try {
                 if (reporter) report(*reporter);

@@ -2,7 +2,6 @@
 
 #include "Algorithm/RuntimeReporter.h"
 
-#include <atomic>
 #include <functional>
 #include <mutex>
 #include <string>
@@ -21,7 +20,6 @@ public:
             reporter.Report(key.c_str(), value);
         });
     }
-    bool IsEmpty() const { return m_IsEmpty; }
     /// Returns at once while another thread is at it: that one sends these, too.
     void SendTo(KIRuntimeReporter* reporter);
 
@@ -31,7 +29,6 @@ private:
 
     std::mutex m_Lock; ///< not held while a report is sent
     std::vector<KTReport> m_Reports;
-    std::atomic<bool> m_IsEmpty = true;
     bool m_IsSending = false;
 };
 
