@@ -52,7 +52,7 @@ void X_CMultiField::EnterTextEditMode() {
     KCSelectionTextWin& window = *GetWindow();
     m_SavedTextColor = window.GetTextColor();
     window.SetTextColor({0, 0, 0, 255});
-    m_EditText = window.GetText();
+    NoteValue();
     m_TypedText.clear();
     m_EnteredState.reset();
     SetFormat();
@@ -88,12 +88,19 @@ KTBuffers* X_CMultiField::UpdateALGWithControlText(bool& isAccepted) {
     return isAccepted ? nullptr : Enter(m_TypedText.c_str(), isAccepted);
 }
 
+void X_CMultiField::NoteValue() {
+    m_EditText = GetWindow()->GetText();
+    m_EditState = GetLeadParamRegData()->GetValue();
+}
+
 KTBuffers* X_CMultiField::Restore() {
+    KCParamRegistrationData& lead = *GetLeadParamRegData();
     Show(m_EditText.c_str());
-    GetLeadParamRegData()->SetParamToUpdateFlag(); // others may have changed it since
+    lead.SetParamToUpdateFlag(); // others may have changed it since
+    if (m_EnteredState != lead.GetValue()) return nullptr;
     bool isAccepted = false;
-    const bool isOwnValue = m_EnteredState == GetLeadParamRegData()->GetValue();
-    return isOwnValue ? Enter(m_EditText.c_str(), isAccepted) : nullptr;
+    KTBuffers* chain = Enter(m_EditText.c_str(), isAccepted);
+    return GetGUI()->ChainBuffers(chain, lead.SetParamValue(m_EditState, eRegisterNone, nullptr));
 }
 
 KTBuffers* X_CMultiField::EnterOrRestore() {
@@ -126,7 +133,7 @@ KTBuffers* X_CMultiField::MouseDownSelf(KCEventData* event, KURect<double>*, boo
         return nullptr;
     }
     if (!m_InEditMode) {
-        m_EditText = window->GetText();
+        NoteValue();
         return nullptr;
     }
     SetFormat();

@@ -39,6 +39,8 @@ private:
     KCSelectionTextWin* GetWindow();
     void Show(const char* text);
     void ShowTyped();
+    /// For `Restore`.
+    void NoteValue();
     /// Finds the fields of the shown text.
     void SetFormat();
 
@@ -56,6 +58,7 @@ private:
     bool m_InEditMode = false;
     KCRGBAColor m_SavedTextColor{0, 0, 0, 255};
     KCFixedString<255> m_EditText;        ///< from before
+    double m_EditState = 0;               ///< the same, not rounded
     KCFixedString<255> m_TypedText;       ///< not entered yet; empty: none
     std::optional<double> m_EnteredState; ///< what the editing has made of the value so far
 };

@@ -94,15 +94,15 @@ TEST_F(MultiField, AnUntouchedTextLeavesTheValueAlone) {
     EXPECT_EQ(State(kLevel), 123.4);
     // Escape takes back what was entered here, unless the host has changed it since.
     for (const bool isLoaded : {false, true}) {
-        SetState(kLevel, 500);
+        SetState(kLevel, 123.4);
         plugin.DoIdle(1);
         open();
         gui->Key(eKeyCodeUp);
-        EXPECT_EQ(State(kLevel), 501);
+        EXPECT_EQ(State(kLevel), 124);
         if (isLoaded) SetState(kLevel, 700);
         Type("3");
         gui->Key(eKeyCodeEscape);
-        EXPECT_EQ(State(kLevel), isLoaded ? 700 : 500);
+        EXPECT_EQ(State(kLevel), isLoaded ? 700 : 123.4);
     }
 }
 
