@@ -132,6 +132,11 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
         result = LoadSetups(preset, notifyHost);
         const EPluginSetup active = m_Alg.SetupStringToSetup(preset->GetActiveSetup());
         if (active != eSetupActive) m_Alg.ToggleActiveSetup(active);
+        if (result != 0) { // this is neither the preset's sound nor that of the former one: no file gets it
+            CPresetInfo partial(*preset);
+            partial.KCStPath::Clear();
+            UpdatePresetManager(&partial);
+        }
     }
     if (notifyHost) m_Alg.Broadcaster()->PresetLoaded(*preset);
     for (const auto& [name, gui] : m_Alg.GetStandardGUIMap()) gui->SetNeedToRedrawGUI();
@@ -152,10 +157,11 @@ int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
         const EPluginSetup setup = data->Setup() == eSetupActive ? active : data->Setup();
         UpdatePresetDataBeforeLoad(*data);
         if (data->GetLoadSpecificXMLPreset()) {
-            result = Ask([&] {
+            const int failure = Ask([&] {
                 const int error = m_Alg.LoadFromPresetSelf(data->m_PluginSpecificXMLData, oldNumbers, setup);
                 return error ? error : m_Alg.LoadFromPresetSelf(preset, setup);
             });
+            if (failure) result = failure;
         }
         if (Ask([&] { return m_Alg.LoadParamsForPreset(preset); }, true) && data->LoadParams())
             LoadParams(preset, data, setup, notifyHost);

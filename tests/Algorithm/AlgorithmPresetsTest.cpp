@@ -2,6 +2,7 @@
 
 #include "Core/MemObj.h"
 #include "Presets/DynamicFactoryPreset.h"
+#include "Presets/PresetsManager.h"
 #include "support/PresetCase.h"
 
 #include <thread>
@@ -197,9 +198,12 @@ TEST_F(AlgorithmPresets, AProjectKeepsWhatTheHooksOfAPluginLeave) {
     EXPECT_EQ(plugin.GetChunk(uint32_t(KCFourCC("XPst")), chunk, true), 0);
     Set(eSetupA, 7, 0);
     Set(eSetupB, 8, 0);
+    CPresetInfo former = Record(".", "Former");
+    plugin.UpdatePresetManager(&former);
     EXPECT_NE(plugin.SetChunk(uint32_t(KCFourCC("XPst")), chunk), 0);
     EXPECT_THAT(Values(eSetupA), ElementsAre(1, 0.25));
     EXPECT_THAT(Values(eSetupB), ElementsAre(2, 0.5));
+    EXPECT_FALSE(plugin.GetPresetsManager()->GetCurrentPreset().IsValid()) << "saving would overwrite it";
 }
 
 /// Hosts answer each value that they are told, rounded.

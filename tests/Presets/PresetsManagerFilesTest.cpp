@@ -50,6 +50,12 @@ TEST_F(PresetsManagerFiles, APresetIsRenamedAmongOthers) {
     EXPECT_EQ(manager.RenamePresetInFile(alg, "b", folder.Path("E.xps"), eCategoryExternalFile, "b", true),
               0);
     EXPECT_THAT(ReadAll("E.xps"), ElementsAre("b", "G/b 1"));
+
+    Write("E.xps", "<Preset Name='a'><PresetHeader><Group>Warm</Group></PresetHeader></Preset>"
+                   "<Preset Name='a'><PresetHeader><Group>Cold</Group></PresetHeader></Preset>");
+    EXPECT_EQ(manager.RenamePreset(alg, eCategoryExternalFile, "a", newName = "c", newPath, false, "E/Cold"),
+              0);
+    EXPECT_THAT(ReadAll("E.xps"), ElementsAre("Warm/a", "Cold/c"));
 }
 
 TEST_F(PresetsManagerFiles, AFileIsRenamedWithItsOnlyPreset) {

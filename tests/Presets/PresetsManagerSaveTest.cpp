@@ -40,6 +40,22 @@ TEST_F(PresetsManagerSave, OnlyTheUsersPresetsAreOverwritten) {
     EXPECT_EQ(save(eSectionUser), ePresetFileProblem);
 }
 
+TEST_F(PresetsManagerSave, APresetOfBothSetupsKeepsTheOtherOne) {
+    CPresetInfo preset = Record("E.xps", "P", "", {1, 0});
+    preset.CopyPresetData(Record("E.xps", "P", "", {2, 0}).GetPresetDataVec());
+    preset.GetPresetDataVec()[1]->SetSetup(eSetupB);
+    ASSERT_EQ(CPresetAPI::CreatePresetFile(preset, nullptr), 0);
+    ASSERT_EQ(CPresetAPI::WritePresetInfo(alg, preset), 0);
+    manager.UpdatePluginSetup(alg, preset);
+    Turn(5);
+    EXPECT_EQ(manager.SaveMenu_SaveActiveSetup(alg), 0);
+    ReadAll("E.xps");
+    std::vector<double> gains;
+    for (const sPresetData* setup : presets.at(0)->GetPresetDataVec())
+        gains.push_back(setup->m_RealWorldValues.at(0));
+    EXPECT_THAT(gains, ElementsAre(5, 2));
+}
+
 TEST_F(PresetsManagerSave, ANewFileIsNamedAfterThePreset) {
     user.cancel_file().choose_file(folder / userFolder + "Leads/New.xps").cancel_file();
     CPresetInfo preset = Record("E.xps", "Lead v1.2/3");
