@@ -258,10 +258,11 @@ int CairoEngine::DrawTheText(SGSDrawText& record) {
                        : record.vertical == eTop  ? 0
                                                   : (frame.h - line.ascent - line.descent) / 2;
     SetColor(font.color);
-    cairo_move_to(m_Cairo, std::round(x), std::round(top + line.ascent));
+    const Edges start = Snap(m_Cairo, x, top + line.ascent, 0, 0);
+    cairo_move_to(m_Cairo, start.left, start.top);
     cairo_show_text(m_Cairo, text.c_str());
     if (font.flags & 2) {
-        cairo_rectangle(m_Cairo, std::round(x), std::round(top + line.ascent) + 1, size.x_advance, 1);
+        cairo_rectangle(m_Cairo, start.left, start.top + 1, size.x_advance, 1);
         cairo_fill(m_Cairo);
     }
     cairo_restore(m_Cairo);

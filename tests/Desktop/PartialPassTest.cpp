@@ -10,8 +10,9 @@
 
 namespace {
 
-constexpr int kWidth = 200, kHeight = 120;
+constexpr int kGUIWidth = 200, kWidth = 450, kHeight = 150;
 
+/// At 100 %, and at 125 % beside it.
 class Picture {
 public:
     Picture() = default;
@@ -22,7 +23,13 @@ public:
     void Draw(CStandardGUI_X& gui) {
         kvGS::KCGraphicStreamBinaryWriter writer;
         gui.GetDrawInstructions(writer);
-        CairoEngine().Draw(m_Cairo, static_cast<char*>(writer.GetStreamMemObj().GetPtr()));
+        for (const double scale : {1.0, 1.25}) {
+            cairo_save(m_Cairo);
+            cairo_translate(m_Cairo, scale == 1 ? 0 : kGUIWidth, 0);
+            cairo_scale(m_Cairo, scale, scale);
+            CairoEngine().Draw(m_Cairo, static_cast<char*>(writer.GetStreamMemObj().GetPtr()));
+            cairo_restore(m_Cairo);
+        }
     }
     /// The first pixel that is another one: "x, y".
     std::string Compare(const Picture& other) const {
