@@ -159,6 +159,10 @@ TEST_F(PresetsManagerFiles, CopiesNeedAnOriginal) {
     EXPECT_EQ(folder.Read("E.xps"), before);
     EXPECT_EQ(manager.AddPresetToFile(alg, "c", eCategoryExternalFile, false, &there, false, file), 0);
     EXPECT_THAT(ReadAll("E.xps"), ElementsAre("a", "c"));
+    const std::string after = folder.Read("E.xps");
+    EXPECT_EQ(manager.AddPresetToFile(alg, "c", eCategoryExternalFile, false, &there, false, file),
+              ePresetFileProblem);
+    EXPECT_EQ(folder.Read("E.xps"), after);
 }
 
 } // namespace
