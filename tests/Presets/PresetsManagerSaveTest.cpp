@@ -56,6 +56,20 @@ TEST_F(PresetsManagerSave, APresetOfBothSetupsKeepsTheOtherOne) {
     EXPECT_THAT(gains, ElementsAre(5, 2));
 }
 
+TEST_F(PresetsManagerSave, APresetOfTheOtherSetupIsNotOverwritten) {
+    CPresetInfo preset = Record("E.xps", "P", "", {1, 0});
+    ASSERT_EQ(CPresetAPI::CreatePresetFile(preset, nullptr), 0);
+    ASSERT_EQ(CPresetAPI::WritePresetInfo(alg, preset), 0);
+    preset.SetAllLoadFlags(true);
+    CPresetsManager& own = *instance.plugin->GetPresetsManager();
+    instance.plugin->ToggleActiveSetup(eSetupB);
+    EXPECT_EQ(own.LoadPresetToPlugin(alg, preset, true), 0); // into A
+    EXPECT_EQ(own.SaveMenu_SaveActiveSetup(alg), ePresetFileProblem);
+    instance.plugin->ToggleActiveSetup(eSetupA);
+    EXPECT_EQ(own.SaveMenu_SaveActiveSetup(alg), 0);
+    EXPECT_EQ(Gain("E.xps"), 1);
+}
+
 TEST_F(PresetsManagerSave, ANewFileIsNamedAfterThePreset) {
     user.cancel_file().choose_file(folder / userFolder + "Leads/New.xps").cancel_file();
     CPresetInfo preset = Record("E.xps", "Lead v1.2/3");
