@@ -1,5 +1,4 @@
 #include "../examples/host/GUIEvents.h"
-#include "GUI/Frame/StandardGUISubViews.h"
 #include "Platform/input.h"
 #include "Platform/menus.h"
 #include "Platform/user.h"
@@ -274,7 +273,7 @@ private:
 
     TestClock m_Clock;
     KCBytes& m_Bytes;
-    TestGUI<X_CStandardGUI_SubViews> m_GUI;
+    TestGUI<> m_GUI;
     TestPlugin& m_Plugin = *m_GUI.instance.plugin;
     KSPluginView* m_View = nullptr;
     platform::window* m_Window = nullptr;
