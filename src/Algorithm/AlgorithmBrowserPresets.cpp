@@ -124,11 +124,10 @@ int KCAlgorithmBrowser::HandleLoadFactoryOrUserDefaultPreset() {
     CPresetsManager* presets = m_Alg.GetPresetsManager();
     if (!presets || presets->LoadDefaultPreset(CPublicAlg(&m_Alg)) != eNoErr) {
         KCFixedString<127> name;
-        std::string lower;
-        if (presets && presets->GetFactoryPresetName(0, name) == eNoErr) lower = name.c_str();
-        for (char& c : lower)
-            if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-        if (std::ranges::any_of(defaults, [&](std::string_view begin) { return lower.starts_with(begin); })) {
+        if (presets) presets->GetFactoryPresetName(0, name);
+        name.to_lower();
+        const auto isBegin = [&](std::string_view begin) { return name.view().starts_with(begin); };
+        if (std::ranges::any_of(defaults, isBegin)) {
             if (const int error = m_Alg.LoadFactoryPresetByIndex(0)) return error;
         } else {
             ResetParams(m_Alg);

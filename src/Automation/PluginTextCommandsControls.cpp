@@ -65,7 +65,7 @@ int SetScalingFactor(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemO
     if (!Has(message, "gui") || !Has(message, "scaling")) return kNotDone;
     const KCFixedString<127> key(Text(message, "gui").c_str(), ":GUI_scaling_factor");
     const double factor = Number<double>(message, "scaling");
-    if (factor < 0.25 || factor > 4) return kNotDone;
+    if (!GuiSizes::IsUseful(factor)) return kNotDone;
     alg.SetPluginValue_double(key.c_str(), factor);
     return eNoErr;
 }

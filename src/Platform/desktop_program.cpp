@@ -1,5 +1,6 @@
 #include "Platform/inner/desktop_program.h"
 
+#include "Core/JSON.h"
 #include "Platform/modules.h"
 #include "Platform/threads.h"
 #include "Platform/user.h"
@@ -93,7 +94,7 @@ void desktop_program::listen(int socket) {
     for (ssize_t size; (size = recv(socket, buffer, sizeof buffer, 0)) > 0 || (size < 0 && errno == EINTR);) {
         received.append(buffer, size_t(std::max<ssize_t>(size, 0)));
         for (size_t end; (end = received.find('\n')) != std::string::npos; received.erase(0, end + 1)) {
-            const json line = json::parse(received.substr(0, end), nullptr, false);
+            const json line = ReadJSON({received.data(), end});
             if (line.is_object()) m_heard(line);
         }
     }

@@ -1,5 +1,6 @@
 #include "XML/Templatizer.h"
 
+#include "Core/ASCII.h"
 #include "Core/Convert.h"
 #include "Core/MemObj.h"
 #include "Files/File.h"
@@ -16,9 +17,7 @@ constexpr size_t deepestInstance = 512;
 
 bool IsNamed(pugi::xml_node node, std::string_view name) { return node.name() == name; }
 
-bool IsWordChar(char c) {
-    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_';
-}
+bool IsWordChar(char c) { return IsAlphaNumASCII(c) || c == '_'; }
 
 /// Takes the letters, digits and underscores from the start of the text.
 std::string_view TakeWord(std::string_view& text) {

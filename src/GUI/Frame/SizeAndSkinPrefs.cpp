@@ -58,7 +58,7 @@ double GuiSizes::ReadGuiSizeFromPrefs(const KCFixedStringBase& algType) const {
     const XML::CXMLElement* size = kSizes.Find(tree, algType);
     if (!size) size = kSizes.Find(tree, KCFixedString<15>("AllPlugins"));
     const double factor = size ? KUStod(size->m_Text.c_str()) : 1;
-    return factor >= 0.25 && factor <= 4 ? factor : 1; // no window is useful beyond
+    return IsUseful(factor) ? factor : 1;
 }
 
 void GuiSizes::WriteGuiSizeToPrefs(const KCFixedStringBase& key, double factor, bool startFresh) const {

@@ -16,7 +16,10 @@ class KELVO_API GuiSizes {
 public:
     static const GuiSizes& getInstance();
 
-    /// 1.0 when nothing is stored.
+    /// No window is useful beyond.
+    static constexpr bool IsUseful(double factor) { return factor >= 0.25 && factor <= 4; }
+
+    /// 1.0 when nothing useful is stored.
     double ReadGuiSizeFromPrefs(const KCFixedStringBase& algType) const;
     /// `startFresh`: all other factors are forgotten.
     void WriteGuiSizeToPrefs(const KCFixedStringBase& key, double factor, bool startFresh) const;

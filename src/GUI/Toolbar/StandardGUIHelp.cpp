@@ -4,6 +4,7 @@
 #include "Algorithm/PublicAlg.h"
 #include "Components/ComponentFilter.h"
 #include "Components/KelvoInfo.h"
+#include "Core/ASCII.h"
 #include "Core/Logger.h"
 #include "Core/System.h"
 #include "Core/Utf8.h"
@@ -238,8 +239,7 @@ void KCStandardGUICommands::LaunchMoreInfo() {
     KCFixedString<127> path("products/");
     const KCFixedString<4> product = FourCCToString(m_GUI.GetCD().componentSubType);
     for (const char c : product) {
-        const bool isPlain = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-        if (isPlain)
+        if (IsAlphaNumASCII(c))
             path << c;
         else
             path << '%' << kHexDigits[uint8_t(c) >> 4] << kHexDigits[c & 15];
