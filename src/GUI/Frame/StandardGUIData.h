@@ -3,6 +3,7 @@
 // The members of StandardGUI.h, for its own source files.
 
 #include "Components/ComponentInfo.h"
+#include "Core/Threads.h"
 #include "GUI/Editor/EditModes.h"
 #include "GUI/Frame/HtmlManager.h"
 #include "GUI/Frame/StandardGUI.h"
