@@ -109,6 +109,7 @@ int X_CStandardGUI_SubViews::AddNewControl(KCGUIControl* control, bool rebuild) 
     return result;
 }
 int X_CStandardGUI_SubViews::DeleteControl(KCGUIControl* control, bool rebuild) {
+    const KCGUIEntryPoint entry(*this);
     const int result = CStandardGUI_X::DeleteControl(control, rebuild);
     m_FirstIndex = GetSubViewsFirstIndex();
     return result;

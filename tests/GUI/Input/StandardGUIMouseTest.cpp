@@ -47,6 +47,27 @@ TEST_F(StandardGUIMouse, AControlThatLostTheSelectionIsReleasedAsWell) {
     EXPECT_EQ(Heard(a), "down release ");
 }
 
+TEST_F(StandardGUIMouse, AControlThatIsDeletedIsReleasedFirst) {
+    struct Leaving : Box {
+        using Box::Box;
+        int* releases = nullptr;
+        void Release() override {
+            ++*releases;
+            Box::Release();
+        }
+    };
+    int releases = 0;
+    auto* leaving = new Leaving(&gui);
+    leaving->releases = &releases;
+    leaving->SetDrawableRect({0, 40, 20, 60});
+    leaving->SetMinMax(0, 3);
+    gui.AddNewControl(leaving, true);
+    gui.Press(50, 10);
+    gui.DeleteControl(leaving, true);
+    gui.Release(50, 10);
+    EXPECT_EQ(releases, 1);
+}
+
 TEST_F(StandardGUIMouse, ShiftBelongsToThoseWhoUseIt) {
     Box& over = gui.Add<Box>("Over", {0, 0, 20, 20});
     for (Box* box : {&a, &over}) box->SetSelectableFlag(eAllowShiftMod, true);
