@@ -150,6 +150,23 @@ int CairoEngine::RotateFrame(SGSFrameRotate& record) {
     return 0;
 }
 
+/// Within these edges, and within the clip.
+void CairoEngine::NoteDrawing(double left, double top, double right, double bottom) {
+    double clip[4];
+    cairo_clip_extents(m_Cairo, &clip[0], &clip[1], &clip[2], &clip[3]);
+    left = std::max(left, clip[0]), top = std::max(top, clip[1]);
+    right = std::min(right, clip[2]), bottom = std::min(bottom, clip[3]);
+    if (left >= right || top >= bottom) return;
+    for (auto [x, y] : {std::pair(left, top), {right, top}, {left, bottom}, {right, bottom}}) {
+        cairo_user_to_device(m_Cairo, &x, &y);
+        const int x1 = int(std::floor(x)), y1 = int(std::floor(y)), x2 = int(std::ceil(x)),
+                  y2 = int(std::ceil(y));
+        if (m_Drawn == platform::rect()) m_Drawn = {x1, y1, x2, y2};
+        m_Drawn = {std::min(m_Drawn.left, x1), std::min(m_Drawn.top, y1), std::max(m_Drawn.right, x2),
+                   std::max(m_Drawn.bottom, y2)};
+    }
+}
+
 // ---- Images ----
 
 KCStResContainerGraphicStream* CairoEngine::NewResContainerData(FM::KCStPath& path) {
@@ -165,13 +182,13 @@ void CairoEngine::Image(int id, const SGSRect& place) {
             name.assign(text->Text().data(), text->Text().size());
     const auto& [surface, scale] = images->Get(name);
     if (!surface) return;
-    m_HasDrawn = true;
     const int width = cairo_image_surface_get_width(surface),
               height = cairo_image_surface_get_height(surface);
     const bool ownSize = place.w == 0 && place.h == 0;
     const auto [left, top, right, bottom] = Snap(m_Cairo, place.x, place.y, ownSize ? scale * width : place.w,
                                                  ownSize ? scale * height : place.h);
     if (left == right || top == bottom) return; // cairo would never draw again
+    NoteDrawing(std::min(left, right), std::min(top, bottom), std::max(left, right), std::max(top, bottom));
     cairo_save(m_Cairo);
     cairo_translate(m_Cairo, left, top);
     cairo_scale(m_Cairo, (right - left) / width, (bottom - top) / height);
@@ -272,7 +289,7 @@ int CairoEngine::DrawTheText(SGSDrawText& record) {
 // ---- Shapes ----
 
 void CairoEngine::SetColor(const SGSRGBAColor& color) {
-    m_HasDrawn = true;
+    NoteDrawing();
     cairo_set_source_rgba(m_Cairo, color.red / 255.0, color.green / 255.0, color.blue / 255.0,
                           color.alpha / 255.0);
 }

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <GraphicStream/Engine.h>
+#include <Platform/geometry.h>
 
 #include <cairo.h>
 
+#include <cmath>
 #include <map>
 #include <string>
 #include <utility>
@@ -14,8 +16,8 @@ class CairoEngine : public kvGS::KCGraphicStreamEngineBase {
 public:
     /// Draws within the context's clip. The result is the walk's, or -1 when cairo gave up.
     int Draw(cairo_t* context, char* stream);
-    /// Whether there was anything to draw since the last call.
-    bool HasDrawn() { return std::exchange(m_HasDrawn, false); }
+    /// The pixels around all that was drawn since the last call; empty: nothing was.
+    platform::rect TakeDrawn() { return std::exchange(m_Drawn, {}); }
 
     int BeginStream(kvGS::SGSStream& record) override { return Begin(record.rect); }
     int EndStream(kvGS::SGSCommandHeader&) override { return End(); }
@@ -52,6 +54,8 @@ private:
     template <class Visit> void EachTriangle(int method, Visit visit) const;
     void AddStrip() const;
     void ShadeTriangles(int method);
+    void NoteDrawing(double left = -HUGE_VAL, double top = -HUGE_VAL, double right = HUGE_VAL,
+                     double bottom = HUGE_VAL);
     void AddRect(const kvGS::SGSRect& rect);
     void AddRects();
     void Clip();
@@ -59,7 +63,7 @@ private:
 
     std::map<std::pair<std::string, int>, double> m_EmSizes; ///< for a line height of 1
     cairo_t* m_Cairo = nullptr;
-    bool m_HasDrawn = false;
+    platform::rect m_Drawn;
     std::vector<Vertex> m_Points;             ///< in pixels of the frame
     std::vector<kvGS::SGSRGBAColor> m_Colors; ///< one for all, or one for each point
 };

@@ -189,7 +189,7 @@ void Session::Draw() {
         m_Drawn.CloseFrame(kvGS::eEndStream);
         draw();
         if (std::exchange(m_HadTextField, hasTextField) && !hasTextField) gui.SetNeedToRedrawGUI();
-        return m_Engine.HasDrawn();
+        return m_Engine.TakeDrawn();
     });
 }
 

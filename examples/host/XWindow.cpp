@@ -310,12 +310,12 @@ void XWindow::SetCursor(platform::cursor* shape, bool hidden) {
 
 // ---- The picture ----
 
-void XWindow::Paint(const std::function<bool(cairo_t*)>& draw) {
+void XWindow::Paint(const std::function<platform::rect(cairo_t*)>& draw) {
     if (m_Lost) return;
     cairo_t* const context = cairo_create(m_Picture);
-    const bool hasDrawn = draw(context);
+    const platform::rect drawn = draw(context);
     cairo_destroy(context);
-    if (hasDrawn) Show(0, 0, m_Size.width, m_Size.height);
+    if (!drawn.empty()) Show(drawn.left, drawn.top, drawn.width(), drawn.height());
 }
 
 /// In the display's own format, so that it only has to be copied.

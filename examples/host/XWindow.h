@@ -43,8 +43,8 @@ public:
     /// Before another program opens a menu: a pressed button holds the pointer.
     void ReleasePointer();
 
-    /// `draw` answers whether there was anything to draw.
-    void Paint(const std::function<bool(cairo_t*)>& draw);
+    /// `draw` answers where it has drawn.
+    void Paint(const std::function<platform::rect(cairo_t*)>& draw);
 
     /// 60 times a second, also while a menu or a text box is open.
     std::function<void()> onFrame;
