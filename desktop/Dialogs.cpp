@@ -44,8 +44,10 @@ void ShowOver(Question& question, GtkRequisition size = {0, 0}) {
         if (size.width == 0) gtk_widget_get_preferred_size(question.widget, nullptr, &size);
         int x = 0, y = 0;
         gdk_window_get_origin(question.owner, &x, &y);
-        gtk_window_move(window, std::max(0, x + (gdk_window_get_width(question.owner) - size.width) / 2),
-                        std::max(0, y + (gdk_window_get_height(question.owner) - size.height) / 2));
+        int width = 0, height = 0; // as they are now: GDK remembers the first ones
+        gdk_window_get_geometry(question.owner, nullptr, nullptr, &width, &height);
+        gtk_window_move(window, std::max(0, x + (width - size.width) / 2),
+                        std::max(0, y + (height - size.height) / 2));
     }
     g_signal_connect(window, "map-event", G_CALLBACK(TellShown), &question);
     g_signal_connect(window, "focus-in-event", G_CALLBACK(TellFocus), &question);

@@ -30,14 +30,16 @@ void Choose(GtkWidget*, Path* path) {
 }
 
 GtkWidget* MakeItem(const json& item) {
-    const std::string text = item.value("text", "");
+    std::string text = item.value("text", "");
     if (item.value("line", false)) return gtk_separator_menu_item_new();
-    if (item.value("check", false)) {
+    const bool isChecked = item.value("check", false), hasPicture = item.contains("picture");
+    if (isChecked && !hasPicture) {
         GtkWidget* widget = gtk_check_menu_item_new_with_label(text.c_str());
         gtk_check_menu_item_set_active(GTK_CHECK_MENU_ITEM(widget), TRUE);
         return widget;
     }
-    if (!item.contains("picture")) return gtk_menu_item_new_with_label(text.c_str());
+    if (!hasPicture) return gtk_menu_item_new_with_label(text.c_str());
+    if (isChecked) text += "  ✓"; // the picture has the mark's place
     GtkWidget* widget = gtk_image_menu_item_new_with_label(text.c_str());
     gtk_image_menu_item_set_image(GTK_IMAGE_MENU_ITEM(widget), MakePicture(item["picture"]));
     gtk_image_menu_item_set_always_show_image(GTK_IMAGE_MENU_ITEM(widget), TRUE);

@@ -11,6 +11,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <utility>
 
 G_GNUC_BEGIN_IGNORE_DEPRECATIONS
 
@@ -86,7 +87,7 @@ private:
     json m_Place = json::object(); ///< as the library and the user have it
     std::deque<Key> m_Keys; ///< wait for the library, in order
     int m_LastKey = 0;
-    bool m_IsReplaying = false, m_Waits = false;
+    bool m_IsReplaying = false, m_Waits = false, m_WasShown = false;
 };
 
 Page::Page(int id) : m_Id(id) {
@@ -106,6 +107,12 @@ Page::Page(int id) : m_Id(id) {
         if (event == WEBKIT_LOAD_FINISHED) page->Say("navigated");
     };
     g_signal_connect(m_View, "load-changed", G_CALLBACK(+loaded), this);
+    const auto permit = [](WebKitWebView*, WebKitPermissionRequest* request, Page*) -> gboolean {
+        const bool isClipboard = WEBKIT_IS_CLIPBOARD_PERMISSION_REQUEST(request);
+        if (isClipboard) webkit_permission_request_allow(request);
+        return isClipboard; // all else is as the engine has it
+    };
+    g_signal_connect(m_View, "permission-request", G_CALLBACK(+permit), this);
 
     m_Window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_gravity(GTK_WINDOW(m_Window), GDK_GRAVITY_STATIC); // places are those of the page
@@ -185,9 +192,15 @@ void Page::AnswerKey(int number, bool isTaken) {
     }
 }
 
+/// GTK's places on the screen are smaller than the library's by this.
+int Scale() { return gdk_window_get_scale_factor(gdk_get_default_root_window()); }
+
 gboolean Page::OnPlaced(GtkWidget* window, GdkEventConfigure* event, Page* page) {
     if (!gtk_widget_get_mapped(window)) return FALSE;
-    const json place{{"x", event->x}, {"y", event->y}, {"width", event->width}, {"height", event->height}};
+    const json place{{"x", event->x * Scale()},
+                     {"y", event->y * Scale()},
+                     {"width", event->width},
+                     {"height", event->height}};
     page->m_Place.update(place);
     page->Say("placed", place);
     return FALSE;
@@ -226,9 +239,10 @@ void Page::Place(const json& changes) {
     m_Place.update(changes);
     GtkWindow* const window = GTK_WINDOW(m_Window);
     gtk_window_set_title(window, m_Place.at("title").get<std::string>().c_str());
+    gtk_window_set_decorated(window, m_Place.at("frame"));
     SetLimits();
-    if (changes.contains("x") || changes.contains("y"))
-        gtk_window_move(window, m_Place.at("x"), m_Place.at("y"));
+    const int x = m_Place.at("x").get<int>() / Scale(), y = m_Place.at("y").get<int>() / Scale();
+    if (changes.contains("x") || changes.contains("y")) gtk_window_move(window, x, y);
     if (changes.contains("width") || changes.contains("height")) {
         const int width = std::max(m_Place.at("width").get<int>(), 1),
                   height = std::max(m_Place.at("height").get<int>(), 1);
@@ -242,6 +256,7 @@ void Page::Place(const json& changes) {
     if (isVisible == bool(gtk_widget_get_visible(m_Window))) return;
     if (!isVisible) return gtk_widget_hide(m_Window);
     gtk_widget_show(m_Window);
+    if (std::exchange(m_WasShown, true)) gtk_window_move(window, x, y); // else it stands where it last did
     gtk_widget_grab_focus(m_View);
     gtk_window_present_with_time(window, gdk_x11_get_server_time(gtk_widget_get_window(m_Window)));
 }

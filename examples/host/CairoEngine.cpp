@@ -4,6 +4,7 @@
 #include <Core/Utf8.h>
 
 #include <algorithm>
+#include <cairo-ft.h>
 #include <cmath>
 #include <cstring>
 #include <map>
@@ -255,6 +256,32 @@ void CairoEngine::SetFont(const SGSFont& font) {
     cairo_set_font_size(m_Cairo, std::min(font.font_size, 1000) * found->second);
 }
 
+/// Cairo takes one font for a text. Where it lacks characters, such as Japanese ones, another has them.
+static void FindCharacters(cairo_t* context, const std::string& text) {
+    if (std::ranges::none_of(text, [](char byte) { return byte & 0x80; })) return;
+    cairo_glyph_t* glyphs = nullptr;
+    int count = 0;
+    cairo_scaled_font_text_to_glyphs(cairo_get_scaled_font(context), 0, 0, text.c_str(), -1, &glyphs, &count,
+                                     nullptr, nullptr, nullptr);
+    const bool isComplete =
+        std::none_of(glyphs, glyphs + count, [](auto& glyph) { return glyph.index == 0; });
+    cairo_glyph_free(glyphs);
+    if (isComplete) return;
+    FcCharSet* const wanted = FcCharSetCreate();
+    const auto* at = reinterpret_cast<const FcChar8*>(text.c_str());
+    FcChar32 character;
+    for (int left = int(text.size()), bytes; left > 0 && (bytes = FcUtf8ToUcs4(at, &character, left)) > 0;
+         at += bytes, left -= bytes)
+        FcCharSetAddChar(wanted, character);
+    FcPattern* const pattern = FcPatternCreate();
+    FcPatternAddCharSet(pattern, FC_CHARSET, wanted);
+    cairo_font_face_t* const face = cairo_ft_font_face_create_for_pattern(pattern);
+    cairo_set_font_face(context, face);
+    cairo_font_face_destroy(face);
+    FcPatternDestroy(pattern);
+    FcCharSetDestroy(wanted);
+}
+
 int CairoEngine::DrawTheText(SGSDrawText& record) {
     const SGSData* data = GetLatestDataOfPurpose(eText);
     const SGSFont& font = GetFont();
@@ -262,6 +289,7 @@ int CairoEngine::DrawTheText(SGSDrawText& record) {
     const std::string text = Valid(data->Text());
     cairo_save(m_Cairo);
     SetFont(font);
+    FindCharacters(m_Cairo, text);
 
     cairo_text_extents_t size;
     cairo_text_extents(m_Cairo, text.c_str(), &size);

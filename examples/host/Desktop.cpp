@@ -136,6 +136,7 @@ Session::Session(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& con
 int Session::Run() {
     const Person person(m_Window);
     if (const int error = m_Plugged->Open(m_Window.GetNative())) return error;
+    platform::set_focus(m_Plugged->GetNative()); // keys work before the first click
     m_Plugged->GetGUI()->EnableNoAlwaysDraw(true); // the window keeps its picture
     m_Plugged->onUpdate = [this] { Draw(); };
     m_Window.onFrame = [this] { Live(); };

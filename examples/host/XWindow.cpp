@@ -313,8 +313,10 @@ void XWindow::SetCursor(platform::cursor* shape, bool hidden) {
 void XWindow::Paint(const std::function<platform::rect(cairo_t*)>& draw) {
     if (m_Lost) return;
     cairo_t* const context = cairo_create(m_Picture);
-    const platform::rect drawn = draw(context);
+    platform::rect drawn = draw(context);
     cairo_destroy(context);
+    // Rounded, or turned, it may reach beyond the picture, and XPutImage would move what it shows.
+    drawn = {std::max(drawn.left, 0), std::max(drawn.top, 0), drawn.right, drawn.bottom};
     if (!drawn.empty()) Show(drawn.left, drawn.top, drawn.width(), drawn.height());
 }
 

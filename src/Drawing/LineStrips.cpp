@@ -110,6 +110,7 @@ KCGraphDataBase* KCDrawGraph_SurroundScope::Clone() { return new KCDrawGraph_Sur
 
 template <class T> void TKCDrawGraph_LineStrip<T>::ReadFromXML(const XML::CXMLElement* element) {
     this->m_Color = kBlack;
+    if (m_FGLineColor == m_LineColor && element->SubElement("LineColor")) m_FGLineColor = kBlack;
     ReadFields(*element, {{"LineColor", &this->m_Color},
                           {"FGLineColor", &m_FGLineColor},
                           {"BGLineColor", &m_BGLineColor},
@@ -148,7 +149,7 @@ template <class T> void TKCDrawGraph_LineStrip<T>::ReserveInterpolated() {
 /// The graph colour stands in for a line colour that is missing. Black means that none was given.
 template <class T> void TKCDrawGraph_LineStrip<T>::ChooseColors() {
     KCRGBAColor& graphColor = this->m_Color;
-    if (m_FGLineColor == kBlack) m_FGLineColor = graphColor;
+    if (m_FGLineColor == kBlack) m_FGLineColor = m_LineColor = graphColor;
     if (m_OuterFGLineColor != kBlack || m_OuterBGLineColor != kBlack) m_HasOuterLine = true;
     if (m_FGLineColor == kBlack && m_BGLineColor == kBlack)
         m_RuntimeLineColor = true;

@@ -88,6 +88,7 @@ private:
     bool m_XOR = false;
     bool m_RuntimeLineColor = false;
     KCRGBAColor m_FGLineColor{0, 0, 0, 255}, m_BGLineColor{0, 0, 0, 255};
+    KCRGBAColor m_LineColor{0, 0, 0, 255}; ///< the last one that took the place of m_FGLineColor
     float m_LineThickness = 1;
     bool m_HasOuterLine = false;
     KCRGBAColor m_OuterFGLineColor{0, 0, 0, 255}, m_OuterBGLineColor{0, 0, 0, 255};

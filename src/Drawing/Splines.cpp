@@ -137,10 +137,9 @@ void sInterpolation::ReadFromXML(const XML::CXMLElement* element) {
         for (int i = 0; i < static_cast<int>(std::size(kKindNames)); ++i)
             if (type == kKindNames[i]) kind = i;
     int points = 0;
-    if (element->GetAttrib("NumPoints", points) && points >= 0 && points <= static_cast<int>(kMaxGraphSize))
-        pointBudget = points;
+    if (element->GetAttrib("NumPoints", points) && points > 0 && points <= static_cast<int>(kMaxGraphSize))
+        step = static_cast<float>(1000.0 / points); // else it stays: each new window reads this again
     adaptToResolution = element->AttribExists("AdaptToResolution");
-    if (pointBudget != 0) step = static_cast<float>(1000.0 / pointBudget);
     pointBudget = std::min(static_cast<int>(std::ceil(1000.0 / step)) + 1, static_cast<int>(kMaxGraphSize));
 }
 

@@ -4,6 +4,7 @@
 #include "XML/Values.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace DrawItem;
 using PluginViewManager::KCTextObject;
@@ -56,8 +57,9 @@ void KCDrawGraph_Text::ReadFromXML(const XML::CXMLElement* element) {
     bool hasTexts = false;
     for (const XML::CXMLElement* child : element->m_SubElements) {
         if (child->m_Name == "TextItem") {
+            if (!std::exchange(hasTexts, true) && m_OwnTexts)
+                m_Elements.resize(std::min(*m_OwnTexts, m_Elements.size()));
             ReadTextItem(*child);
-            hasTexts = true;
         } else if (child->m_Name == "Image") {
             if (child->GetAttribString("Type") == "BackGround") m_BackgroundImage.ReadFromXML(child);
         } else if (child->m_Name == "ImageRect") {
@@ -69,6 +71,7 @@ void KCDrawGraph_Text::ReadFromXML(const XML::CXMLElement* element) {
     KCGraphDataBase::ReadFromXML(element);
     // The size says how many texts were written; to apply it would replace them by empty ones.
     if (!hasTexts) ReadSizeFromXML(*element);
+    if (!m_OwnTexts) m_OwnTexts = m_Elements.size();
 }
 
 void KCDrawGraph_Text::ReadTextItem(const XML::CXMLElement& element) {

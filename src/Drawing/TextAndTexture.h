@@ -5,6 +5,8 @@
 #include "Drawing/GraphData.h"
 #include "Drawing/Image.h"
 
+#include <optional>
+
 /// An image that shows only below a curve, with the curve drawn over it in the graph colour.
 class KELVO_API KCDrawGraph_ClippedTexture : public KCGraphData<KCPoint2D<short>> {
 public:
@@ -33,7 +35,7 @@ public:
 
     using KCGraphData::ReadFromXML;
     using KCGraphData::WriteToXML;
-    /// Appends the description's texts to those that there are.
+    /// The parameter's description is read first. Each window and skin adds its texts to that one's.
     void ReadFromXML(const XML::CXMLElement* element) override;
     XML::CXMLElement* WriteToXML(XML::CXMLElement* element) const override;
     int GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) override;
@@ -57,4 +59,5 @@ private:
     KCBaseImage m_BackgroundImage;
     KURect<short> m_ImageRect;         ///< the frame of the image and all texts
     bool m_RelativeToGraphWin = false; ///< kept for the owner
+    std::optional<size_t> m_OwnTexts;  ///< of the parameter's description; empty: not read yet
 };

@@ -22,7 +22,8 @@ struct real_page : page {
     const int id;
     window* const host;
     inner::page_queue queue;
-    json placed; // as the program has it
+    json placed;           // as the program has it
+    window* top = nullptr; // around a page that is embedded; with our hook
 };
 
 struct {
@@ -43,7 +44,8 @@ json describe(window* host) {
               {"width", area.right},
               {"height", area.bottom},
               {"title", title(host)},
-              {"window", inner::native_number(owner(host))},
+              {"frame", (word(host, field::style) & style::caption) == style::caption},
+              {"window", inner::native_number(parent(host) ? host : owner(host))},
               {"above", bool(extended & style::top_most)},
               {"waits", !is_enabled(host)},
               {"opacity", extended & style::layered ? double(word(host, field::alpha)) / 255 : 1},
@@ -63,8 +65,19 @@ json describe(window* host) {
     return line;
 }
 
+int64_t follow_host(window* host, uint32_t number, uint64_t a, int64_t b, uint64_t, void* data);
+
+/// An embedded page hears nothing of it when the window around it moves.
+void watch_top(real_page& page, window* top) {
+    if (top == page.top) return;
+    if (page.top) remove_hook(page.top, follow_host, uint64_t(page.id));
+    if (top) add_hook(top, follow_host, uint64_t(page.id), &page);
+    page.top = top;
+}
+
 /// Tells only what has changed: the user may be moving the page.
 void place_page(real_page& page) {
+    watch_top(page, parent(page.host) ? root(page.host) : nullptr);
     json changes = json::object();
     const json now = describe(page.host);
     for (const auto& [name, value] : now.items())
@@ -75,9 +88,9 @@ void place_page(real_page& page) {
     helper().tell(changes);
 }
 
-/// The page's window goes where its own was moved.
+/// The page's window goes where its own was moved. Nobody moves one that is embedded.
 void follow_user(real_page& page, const json& event) {
-    if (!is_visible(page.host)) return;
+    if (!is_visible(page.host) || parent(page.host)) return;
     rect area = client(page.host);
     point at{};
     to_screen(page.host, at);
@@ -155,6 +168,7 @@ struct : web_engine {
     void close(page* p) override {
         const int id = of(p).id;
         remove_hook(of(p).host, follow_host, uint64_t(id));
+        watch_top(of(p), nullptr);
         tell(p, "close");
         const std::lock_guard guard(pages.lock);
         pages.open.erase(id);

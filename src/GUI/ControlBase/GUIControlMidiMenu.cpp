@@ -83,6 +83,7 @@ void KCGUIControl::DoAutomationPopupMenu(KCEventData* event) {
     else
         AddToMidiMenu(menu, "Learn", 0, eLearn);
     const KECommand command = Ask(menu, gui, event);
+    if (command == eNothing) return;
 
     KCAutomationControl* control = find(); // all may be different now
     if (!control) return;
@@ -90,7 +91,7 @@ void KCGUIControl::DoAutomationPopupMenu(KCEventData* event) {
     if (command == eClear) {
         control->SetMIDIControlID(-1);
         control->SetMIDIChannel(0);
-    } else if (command != eNothing) {
+    } else {
         control->SetMIDILearnMode(command == eLearn);
     }
     gui.GetAlg()->SyncronizeMidiGroup(control->GetMIDILearnMode(), control->GetMIDIGroup(),

@@ -135,10 +135,38 @@ void DeleteFromOrders(CXMLElement& root, const char* name) {
 // ---- Changed ones ----
 
 /// The last one, which counts.
-CXMLElement& GetOrAdd(const KelvoComponentInfo& component, CXMLElement& parent, const char* name) {
+CXMLElement* Find(const KelvoComponentInfo& component, const CXMLElement& parent, const char* name) {
     for (auto child = parent.m_SubElements.rbegin(); child != parent.m_SubElements.rend(); ++child)
-        if ((*child)->m_Name == name && IsForComponent(component, **child)) return **child;
-    return *parent.push_sub_element(new CXMLElement(name));
+        if ((*child)->m_Name == name && IsForComponent(component, **child)) return *child;
+    return nullptr;
+}
+
+/// A new one is for the components that have the control at this place.
+CXMLElement& GetOrAdd(const KelvoComponentInfo& component, CXMLElement& parent, const char* name) {
+    if (CXMLElement* const found = Find(component, parent, name)) return *found;
+    const CXMLElement* const place = Find(component, parent, "ControlRect");
+    CXMLElement* const added = parent.push_sub_element(new CXMLElement(name));
+    if (place) CopyComponents(*place, *added);
+    return *added;
+}
+
+/// A list gives its images its type, unless they have their own.
+bool StorePicture(const KelvoComponentInfo& component, const CXMLElement& list,
+                  const KCGUIChanges::KSPicture& picture, KCFixedString<63> type = {}) {
+    list.GetAttrib("Type", type);
+    for (CXMLElement* child : list.m_SubElements) {
+        if (!IsForComponent(component, *child)) continue;
+        if (!(child->m_Name == "Image")) {
+            if (StorePicture(component, *child, picture, type)) return true;
+            continue;
+        }
+        KCFixedString<63> own = type;
+        child->GetAttrib("Type", own);
+        if (!(own == picture.type) || child->GetAttribInt("ResID") != picture.before) continue;
+        child->SetAttrib("ResID", picture.now);
+        return true;
+    }
+    return false;
 }
 
 /// As the rectangle has its other numbers.
@@ -155,7 +183,7 @@ bool IsDoubleSize(const CXMLElement& root) {
     return !value.empty() && std::string_view("1tTyY").find(value.c_str()[0]) != std::string_view::npos;
 }
 
-/// False: the description has no entry for the control.
+/// False: the description has no entry for the control, or for its picture.
 bool StoreChange(const KCGUIChanges::KSChange& change, const KelvoComponentInfo& component,
                  CXMLElement& root) {
     const char* const name = change.name.c_str();
@@ -181,12 +209,13 @@ bool StoreChange(const KCGUIChanges::KSChange& change, const KelvoComponentInfo&
         SetNumber(rect, "width", scale * change.now.Width());
         SetNumber(rect, "height", scale * change.now.Height());
     }
-    if (change.images) {
-        for (CXMLElement* child : std::vector(entry->m_SubElements))
-            if (child->m_Name == "ImageList") Delete(*entry, child);
-        CXMLElement(*change.images).MoveChildrenByName(*entry, "ImageList");
-    }
-    return true;
+    bool isStored = true;
+    for (const KCGUIChanges::KSPicture& picture : change.pictures)
+        isStored &= std::ranges::any_of(entry->m_SubElements, [&](const CXMLElement* child) {
+            return child->m_Name == "ImageList" && IsForComponent(component, *child) &&
+                   StorePicture(component, *child, picture);
+        });
+    return isStored;
 }
 
 void TellLost(CStandardGUI_X& gui, const std::string& names) {

@@ -5,19 +5,23 @@
 #include "GUI/Frame/Forward.h"
 
 #include <deque>
-#include <memory>
+#include <vector>
 
 /// What a designer has changed in a living GUI, until `Store` brings it into the stored description.
 /// Everything else in there stays.
 class KCGUIChanges {
 public:
+    struct KSPicture {
+        const char* type; ///< in the description
+        short before, now;
+    };
     struct KSChange {
         KCFixedString<63> name;
         size_t index;                ///< among the controls of this name
         KCFixedString<31> skin;      ///< empty: the description's own places
         const KCGUIControl* control; ///< null: it has gone
         KURect<short> before, now;
-        std::shared_ptr<const XML::CXMLElement> images{}; ///< with a new one; null: the same as before
+        std::vector<KSPicture> pictures{}; ///< new ones, in order
         bool isDeleted = false, isDropped = false;
     };
 

@@ -30,11 +30,14 @@ enum KEAction {
 };
 
 struct KSState {
-    const char* name;
-    bool resizes; ///< the control gets the size of a new picture
+    const char *name, *type; ///< in the menu and in descriptions
+    bool resizes;            ///< the control gets the size of a new picture
 };
-constexpr KSState kStates[] = {
-    {"Idle", true}, {"Auto", false}, {"Selected", true}, {"Active", true}, {"Disabled", true}};
+constexpr KSState kStates[] = {{"Idle", "Idle", true},
+                               {"Auto", "Automated", false},
+                               {"Selected", "Selected", true},
+                               {"Active", "Active", true},
+                               {"Disabled", "Disabled", false}};
 
 KCBaseImage* GetImage(KCGUIControl& control, int kind) {
     if (kind == eForeground) return control.GetForegroundBitmapVector().GetCurrentImage();
@@ -164,6 +167,10 @@ void KCGUIEditorGUIMaker::SetControlImage(KCGUIControl* control, short id, int k
     KCBaseImage* image = GetImage(*control, kind);
     if (!image) return;
     KCGUIChanges::KSChange& change = m_Owner->GetChanges().Of(*m_GUI, control);
+    const char* const type = kind == eForeground   ? "ForeGround"
+                             : kind == eBackground ? "BackGround"
+                                                   : kStates[kind - eFirstState].type;
+    change.pictures.push_back({type, image->GetResID(), id});
     image->SetResID(id);
     const KCPoint2D<short> size = image->GetDefaultImageSize();
     if (resize && size.x > 0 && size.y > 0) {
@@ -171,9 +178,6 @@ void KCGUIEditorGUIMaker::SetControlImage(KCGUIControl* control, short id, int k
         control->SetDrawableRect(
             KURect<short>(rect.top, rect.left, short(rect.top + size.y), short(rect.left + size.x)));
     }
-    const auto images = std::make_shared<XML::CXMLElement>("cCONTROLLER");
-    control->WriteToXMLWithAlg(images.get(), m_Algorithm);
-    change.images = images;
     change.now = control->GetDrawableRect();
     m_GUI->SetNeedToRedrawGUI();
 }

@@ -120,21 +120,20 @@ template <class Change> int X_CStandardGUI_SubViews::ChangeControls(Change chang
     const int result = change(GetControls());
     for (size_t added = count; added < GetControls().size(); ++added) FollowPage(*GetControls()[added]);
     if (GetControls().size() != count) SetNeedToRedrawGUI();
-    return result;
+    if (result != 0) return result;
+    BuildSelectableList(); // one that has gone takes no keys
+    PrepareCurrSelectedList();
+    return 0;
 }
 
 int X_CStandardGUI_SubViews::AddSubViewControls(const std::vector<size_t>& path) {
-    const int result = ChangeControls([&](std::vector<KCGUIControl*>& controls) {
+    return ChangeControls([&](std::vector<KCGUIControl*>& controls) {
         if (!path.empty())
             return path[0] < m_SubViews.size() ? m_SubViews[path[0]]->AddSubViewControls(path, 1, controls)
                                                : 0;
         for (const auto& subView : m_SubViews) subView->AddSubViewControlsBatches(controls);
         return 0;
     });
-    if (result != 0) return result;
-    BuildSelectableList();
-    PrepareCurrSelectedList();
-    return 0;
 }
 int X_CStandardGUI_SubViews::RemoveSubViewControls(const std::vector<size_t>& path) {
     return ChangeControls([&](std::vector<KCGUIControl*>& controls) {
@@ -152,11 +151,8 @@ int X_CStandardGUI_SubViews::ReplaceSubView(const std::vector<size_t>& oldPath,
     return result != 0 ? result : AddSubViewControls(newPath);
 }
 int X_CStandardGUI_SubViews::AddSubViewControlsBatches(KCSubView* subView) {
-    ChangeControls(
+    return ChangeControls(
         [&](std::vector<KCGUIControl*>& controls) { return subView->AddSubViewControlsBatches(controls); });
-    BuildSelectableList();
-    PrepareCurrSelectedList();
-    return 0;
 }
 int X_CStandardGUI_SubViews::RemoveSubViewControlsBatches(KCSubView* subView) {
     return ChangeControls([&](std::vector<KCGUIControl*>& controls) {

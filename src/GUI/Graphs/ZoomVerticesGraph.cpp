@@ -405,6 +405,7 @@ void KCZoomVerticesGraph::CreateMarkerFromTemplate(const CMarker_X& look) {
 
 void KCZoomVerticesGraph::DisposeDynamicMarker(size_t index) {
     CMarker_X* const marker = m_Markers[index];
+    marker->SetMarkerHome(nullptr); // its vertex has gone: a drag of it says nothing more
     GetGUI()->DeleteControl(marker, false);
     RemoveMarker(marker); // also one that isn't the GUI's
     if (int64_t(index) == GetMasterMarker()) SetMasterMarker(m_ClearMasterOnRelease ? -1 : 0);
