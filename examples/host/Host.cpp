@@ -10,12 +10,19 @@
 #include <Scanner/SubCompTypeScanner.h>
 
 #include <cstdio>
+#include <dlfcn.h>
 #include <filesystem>
 #include <memory>
 
 namespace {
 
 using KTCreate = cALGORITHM* (*)(const KelvoComponentInfo&, KTResContainerType*&);
+
+/// Host and plug-in share objects, so they need the same version of the library.
+bool HasMyLibrary(const Utils::KCBundle& plugin) {
+    constexpr const char* dispose = "_ZN10cALGORITHM7DisposeEv"; // each version has its own
+    return dlsym(plugin.GetNativeDLLRef(), dispose) == dlsym(RTLD_DEFAULT, dispose);
+}
 
 /// Also of "Equaliser.bundle/", as a shell completes it.
 FM::KCStPath PathOf(const char* text) {
@@ -86,6 +93,10 @@ int main(int argc, char** argv) {
         reinterpret_cast<KTCreate>(error ? nullptr : bundle.GetFunctionPointerForName("CreateAlgorithm"));
     if (!create) {
         std::fprintf(stderr, "%s can't be loaded: %s (%d)\n", argv[1], KTErrName(error), error);
+        return 1;
+    }
+    if (!HasMyLibrary(bundle)) {
+        std::fprintf(stderr, "%s was built with another version of KelvoLib\n", argv[1]);
         return 1;
     }
     ShowResources(container);

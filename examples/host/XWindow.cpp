@@ -81,7 +81,7 @@ void XWindow::OpenX(const char* title) {
     attributes.bit_gravity = NorthWestGravity;
     attributes.event_mask = ExposureMask | StructureNotifyMask | FocusChangeMask | KeyPressMask |
                             KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask |
-                            LeaveWindowMask;
+                            EnterWindowMask | LeaveWindowMask;
     m_Window = XCreateWindow(m_Display, DefaultRootWindow(m_Display), 0, 0, unsigned(m_Size.width),
                              unsigned(m_Size.height), 0, CopyFromParent, InputOutput, CopyFromParent,
                              CWBackPixmap | CWBitGravity | CWEventMask, &attributes);
@@ -162,6 +162,7 @@ void XWindow::Handle(XEvent& event) {
     case ConfigureNotify:
     case ReparentNotify: return FollowPlace();
     case MotionNotify: return Move(event.xmotion);
+    case EnterNotify: return FollowButtons(event.xcrossing.state, {event.xcrossing.x, event.xcrossing.y});
     case LeaveNotify: return Leave(event.xcrossing);
     case ButtonPress:
     case ButtonRelease: return Press(event.xbutton);
@@ -188,11 +189,16 @@ void XWindow::Move(const XMotionEvent& event) {
     if (long(event.serial - m_FirstMotion) < 0) return;
     m_Keys->FollowModifiers(event.state);
     const point at{event.x, event.y};
-    for (const auto& [number, mask, button] : kButtons) // a release that another program's menu has swallowed
-        if (!(event.state & mask) && platform::key_down(int(button), true))
-            platform::mouse(m_Native, mouse_kind::up, at, button);
+    FollowButtons(event.state, at);
     platform::mouse(m_Native, mouse_kind::move, at);
     m_Pointer = platform::cursor_position();
+}
+
+/// Another program's menu may have swallowed a release. The pointer enters anew when it closes.
+void XWindow::FollowButtons(unsigned state, point at) {
+    for (const auto& [number, mask, button] : kButtons)
+        if (!(state & mask) && platform::key_down(int(button), true))
+            platform::mouse(m_Native, mouse_kind::up, at, button);
 }
 
 /// The view under the mouse hears of it, not the window around it.

@@ -5,13 +5,15 @@
 //
 // The host calls, in this order: constructor, SetExecCallBack, FinishCreate, InitInstanceData,
 // InitProcessCode, InitData, SetProcessActive(true), InitAlg; then UpdateAlg after changes, DoIdle from its
-// idle timer, and the settings and parameter operations; at the end Dispose and the destructor. Nothing is
-// sent while the process isn't active. GetCoefsNum and its like are right from InitProcessCode on.
+// idle timer, and the settings and parameter operations; at the end Dispose and the destructor. A parameter
+// that changes while the process isn't active sends nothing. GetCoefsNum and its like are right from
+// InitProcessCode on.
 //
 // Which thread may call what:
 //   any, one after the other    the life cycle
 //   any, at any time            parameters, automation, presets, settings, UpdateAlg: the instance's lock
-//                               keeps them apart
+//                               keeps them apart. Only tempo, time code, transport, the track's volume, the
+//                               show mode and generic values reach their hooks without it
 //   that of the window          the GUI, and DoIdle
 //   audio                       nothing here: it runs the process code, whose memory the host has
 // SetMainThreadRef names the main thread. Until then every thread counts as it, and what belongs there, such
@@ -349,7 +351,10 @@ public:
     void FinishDragParam(size_t id);
     void ResetDragParam(size_t id);
     void RefreshAllParams();
-    void SetParamToUpdateFlag(size_t id, int value) { m_Params[id].ToUpdate = value; }
+    /// Does nothing for a number of no parameter.
+    void SetParamToUpdateFlag(size_t id, int value) {
+        if (id < m_Params.size()) m_Params[id].ToUpdate = value;
+    }
     void SetParamValueString(size_t id, const KCFixedStringBase& text) { m_Params[id].SetValueString(text); }
     /// -1: the active setup.
     void ScaleAllParams(EPluginSetup);

@@ -65,11 +65,11 @@ int KCAlgorithmMemory::SendFreeAndSplitIntoSmallBuffers(int memorySpace, int cou
 }
 
 KTBuffers* KCAlgorithmMemory::UpdateDSPCoefs(bool send) {
+    const KCAlgorithmLocker lock(m_Alg); // all coefficients of one moment, sent before any newer ones
     KTBuffers* chain = m_Alg.UpdateAlg();
     if (!chain) {
         chain = NewBuffer(eCoefficients, m_MemOperations.m_Write, 1, m_CoefsOfs, GetCoefsNum(), 0);
         if (chain) {
-            const KCAlgorithmLocker lock(m_Alg); // all coefficients of one moment
             if (m_Alg.m_Bypass) m_Alg.SetBypassCoefsSelf();
             if (chain->m_Data) CopyFromImages(chain, GetCoefImage(true).data());
         }

@@ -91,17 +91,17 @@ public:
     virtual void TextBoxWasActivated(KSActivateTextBoxParams&) {}
     virtual bool IsActionPresetItem(const KCFixedStringBase&) { return false; }
     virtual int CreatePresetsMenuForSpecialPlugins(std::string&) { return 0; }
-    virtual bool DoParamsMatch(size_t, size_t, int) { return false; }
+    virtual bool DoParamsMatch(size_t /*param*/, size_t /*other*/, int) { return false; }
     virtual void UpdateLoadedInitPreset(bool) {}
     virtual void GetPresetSpecificDataAsYaml(YAML::Emitter&) {}
     virtual void SetPresetSpecificDataFromYaml(const YAML::Node&) {}
     virtual int SetCanControlDAWMixer() { return 0; }
     virtual bool ShouldEnablePresetBrowser() const { return true; }
-    virtual void CreateMenuWithAlg(KSMenu*&, size_t) {}
-    virtual void HandleWithSelectionMenuToAlg(size_t, int, bool&) {}
+    virtual void CreateMenuWithAlg(KSMenu*& /*menu*/, size_t /*param*/) {}
+    virtual void HandleWithSelectionMenuToAlg(size_t /*param*/, int /*choice*/, bool& /*setsParam*/) {}
     virtual bool IsNoiseGenEnabled() const { return false; }
     virtual void SetNoiseGenLevel(double) {}
-    virtual bool IsInterestedInDraggedFile(const char*, size_t) { return false; }
+    virtual bool IsInterestedInDraggedFile(const char* /*path*/, size_t /*param*/) { return false; }
     virtual void UpdateSkin() {}
     virtual int SetChainerInputsOffset(int, int) { return 0; }
     virtual int SetChainerOutputsOffset(int, int) { return 0; }
@@ -112,19 +112,24 @@ public:
     virtual void DumpChainerDiagram() {}
     virtual bool AllowLoadPresetToPlugin() { return true; }
     virtual bool GetSaveAllSetups() { return true; }
-    virtual int CreateNewFilePathIfNeeded(FM::KCStPath&, Preset::CPresetInfo*) { return 0; }
+    virtual int CreateNewFilePathIfNeeded(FM::KCStPath& /*path*/, Preset::CPresetInfo* /*preset*/) {
+        return 0;
+    }
     virtual void GetAllChildGuid(Utils::KCStMemObj*) {}
     virtual void GetChildrenSubcompAndAlg(Utils::KCStMemObj*) {}
-    virtual void GetMenuByParam(int, Utils::KCStMemObj*) {}
-    virtual void SetMenuSelectionByParam(int, int) {}
-    virtual void RescanPlugins(size_t, Utils::KCStMemObj*) {}
+    virtual void GetMenuByParam(int /*param*/, Utils::KCStMemObj* /*output*/) {}
+    virtual void SetMenuSelectionByParam(int /*param*/, int /*choice*/) {}
+    virtual void RescanPlugins(size_t /*index*/, Utils::KCStMemObj* /*output*/) {}
     virtual int PerformPreDrawGraphicRelatedActions() { return 0; }
-    virtual int UpdateAdditionalGuiPosition(const char*, const KCPoint2D<short>*) { return 0; }
+    virtual int UpdateAdditionalGuiPosition(const char* /*gui*/, const KCPoint2D<short>* /*position*/) {
+        return 0;
+    }
     virtual int CreateAdditionalGUIs() { return 0; }
-    virtual KCGUIControl* CreateSpecificControls(CStandardGUI_X*, const KCFixedStringBase&) {
+    virtual KCGUIControl* CreateSpecificControls(CStandardGUI_X* /*gui*/, const KCFixedStringBase& /*type*/) {
         return nullptr;
     }
-    virtual X_CToolbarButton* CreateCustomToolbarControls(CStandardGUI_X*, const KCFixedStringBase&) {
+    virtual X_CToolbarButton* CreateCustomToolbarControls(CStandardGUI_X* /*gui*/,
+                                                          const KCFixedStringBase& /*type*/) {
         return nullptr;
     }
     virtual KCAutomationControl* CreateSpecificAutomationControls(const KCFixedStringBase&) {
@@ -132,7 +137,10 @@ public:
     }
     virtual MidiParamController* GetMidiParamController() { return nullptr; }
     virtual void UpdateMidiParamSelf() {}
-    virtual int HandleRedisTextCommandForChainer(const YAML::Node&, Utils::KCStMemObj*) { return 0; }
+    virtual int HandleRedisTextCommandForChainer(const YAML::Node& /*message*/,
+                                                 Utils::KCStMemObj* /*output*/) {
+        return 0;
+    }
     /// The parameter whose graph is the EQ curve; all bits set: none.
     virtual size_t GetEqGraphParam() { return size_t(-1); }
 
@@ -140,8 +148,9 @@ public:
     virtual int InitDefaultGUISelf(CStandardGUI_X*) { return 0; }
     virtual int DefaultGUIFinishCreateSelf(CStandardGUI_X*) { return 0; }
     /// Called by controls, before a gesture changes the parameter.
-    virtual bool ShouldSendTouch_Self(size_t, bool) const { return true; }
+    virtual bool ShouldSendTouch_Self(size_t /*param*/, bool /*fitsModifiers*/) const { return true; }
 
+    /// For selectors that the library doesn't know: the selector, the value, and what else the host says.
     virtual int GetPluginInfo_bool(unsigned, bool&, int64_t) { return eNotImplemented; }
     virtual int GetPluginInfo_double(unsigned, double&, int64_t) { return eNotImplemented; }
     virtual int GetPluginInfo_float(unsigned, float&, int64_t) { return eNotImplemented; }
@@ -159,6 +168,7 @@ public:
     virtual int SetPluginInfo_struct(unsigned, void*, int64_t) { return eNotImplemented; }
     virtual int SetPluginInfo_uint32_t(unsigned, unsigned, int64_t) { return eNotImplemented; }
 
+    /// The same for the selector "prvt".
     virtual int GetPluginInfo_bool_Private(bool&, int64_t) { return -1; }
     virtual int GetPluginInfo_double_Private(double&, int64_t) { return -1; }
     virtual int GetPluginInfo_float_Private(float&, int64_t) { return -1; }
@@ -177,7 +187,7 @@ public:
 
 protected:
     // Life cycle
-    virtual int SetExecCallBackSelf(KTExecCallBack, int64_t) { return 0; }
+    virtual int SetExecCallBackSelf(KTExecCallBack /*callBack*/, int64_t /*refcon*/) { return 0; }
     virtual int FinishCreateSelf() { return 0; }
     virtual int InitInstanceDataSelf() { return 0; }
     virtual void InitProcessCodeSelf() {}
@@ -196,7 +206,7 @@ protected:
     virtual void SetTimeCodeDataSelf(sKelvoTimeCodeType&) {}
     virtual void SetTrimModeRatioSelf(double) {}
     virtual int MidiProcessInputSelf(kvMIDI::KelvoMidiEvent&, bool& /*passOn*/) { return 0; }
-    virtual void ReadMeterSelf(size_t, KCParamExtensionMeter*, double&) {}
+    virtual void ReadMeterSelf(size_t /*param*/, KCParamExtensionMeter* /*meter*/, double& /*value*/) {}
 
     // Settings from the host
     virtual int ChangeSampleRateSelf() { return 0; }
@@ -204,9 +214,9 @@ protected:
     virtual KTBuffers* SetMuteSelf(bool) { return nullptr; }
     virtual KTBuffers* SetDelaySelf(int) { return nullptr; }
     virtual int GetDelayInfoSelf(KCDelayInfo&) const { return 0; }
-    virtual int SetTrackNameSelf(const char*, const char*) { return 0; }
-    virtual int SetTrackVolumeSelf(const char*, double) { return 0; }
-    virtual int SetGenericValueSelf(const char*, const char*) { return 0; }
+    virtual int SetTrackNameSelf(const char* /*key*/, const char* /*name*/) { return 0; }
+    virtual int SetTrackVolumeSelf(const char* /*key*/, double /*volume*/) { return 0; }
+    virtual int SetGenericValueSelf(const char* /*key*/, const char* /*value*/) { return 0; }
     virtual int TransportChangeSelf(bool /*playing*/, bool /*recording*/, bool /*cycleActive*/,
                                     int /*loopStart*/, int /*loopEnd*/) {
         return 0;
@@ -219,13 +229,14 @@ protected:
                              KPAPI_PROCESS_MEMORY::ExternStruct*, KPAPI_PROCESS_MEMORY::sNativeShellInfo*) {}
 
     // Parameters
-    virtual ETranslateTextRetType TranslateTextToState_Self(size_t, const KCFixedStringBase&, double&) {
+    virtual ETranslateTextRetType
+    TranslateTextToState_Self(size_t /*param*/, const KCFixedStringBase& /*text*/, double& /*state*/) {
         return eTextNotTranslated;
     }
-    virtual ValidationResult::Type ValidateRealWorldSelf(size_t, double) {
+    virtual ValidationResult::Type ValidateRealWorldSelf(size_t /*param*/, double /*realWorld*/) {
         return ValidationResult::eNoOpinion;
     }
-    virtual KTBuffers* DragParamSelf(size_t, double) { return nullptr; }
+    virtual KTBuffers* DragParamSelf(size_t /*param*/, double /*state*/) { return nullptr; }
     virtual void AddSpecificLinkFuncs() {}
     virtual int PrepareMouseDeltaFunctionsMapSelf(KTMouseDeltaFunctions&) { return 0; }
     virtual int PrepareScaleFunctionsMapSelf(KTScaleFunctions&) { return 0; }
@@ -235,26 +246,32 @@ protected:
 
     // Presets and setups
     virtual void CopySetupSelf(int /*from*/, int /*to*/) {}
-    virtual int PreLoadFromPreset(Preset::CPresetInfo*, bool) { return 0; }
-    virtual int PostLoadFromPreset(Preset::CPresetInfo*, bool) { return 0; }
-    virtual int LoadFromPresetSelf(XML::CXMLElement&, bool, EPluginSetup) { return 0; }
-    virtual int LoadFromPresetSelf(Preset::CPresetInfo*, EPluginSetup) { return 0; }
+    virtual int PreLoadFromPreset(Preset::CPresetInfo* /*preset*/, bool /*notifyHost*/) { return 0; }
+    virtual int PostLoadFromPreset(Preset::CPresetInfo* /*preset*/, bool /*notifyHost*/) { return 0; }
+    virtual int LoadFromPresetSelf(XML::CXMLElement& /*data*/, bool /*hasOldNumbers*/,
+                                   EPluginSetup /*setup*/) {
+        return 0;
+    }
+    virtual int LoadFromPresetSelf(Preset::CPresetInfo* /*preset*/, EPluginSetup /*setup*/) { return 0; }
     virtual bool LoadParamsForPreset(Preset::CPresetInfo*) { return true; }
     virtual bool SaveParamsForPreset(Preset::CPresetInfo*) { return true; }
     virtual bool ClearMidiControlsAttachmentSelf(Preset::CPresetInfo*) { return true; }
-    virtual int LoadControlsFromPresetSelf(Preset::CPresetInfo*, Preset::sPresetData*, EPluginSetup) {
+    virtual int LoadControlsFromPresetSelf(Preset::CPresetInfo* /*preset*/, Preset::sPresetData* /*data*/,
+                                           EPluginSetup /*setup*/) {
         return 0;
     }
-    virtual int PreSaveToPreset(Preset::CPresetInfo*, EPluginSetup) { return 0; }
-    virtual int SaveToPresetSelf(XML::CXMLElement&, EPluginSetup) { return 0; }
-    virtual int SaveToPresetSelf(Preset::CPresetInfo*, EPluginSetup) { return 0; }
+    virtual int PreSaveToPreset(Preset::CPresetInfo* /*preset*/, EPluginSetup /*setup*/) { return 0; }
+    virtual int SaveToPresetSelf(XML::CXMLElement& /*data*/, EPluginSetup /*setup*/) { return 0; }
+    virtual int SaveToPresetSelf(Preset::CPresetInfo* /*preset*/, EPluginSetup /*setup*/) { return 0; }
     virtual int SaveToMidiPresetSelf(Preset::CPresetInfo*) { return 0; }
     virtual int LoadFromMidiPresetSelf(Preset::CPresetInfo*) { return 0; }
-    virtual int SaveRTMidiToPresetSelf(Preset::sPresetData&, EPluginSetup) { return 0; }
+    virtual int SaveRTMidiToPresetSelf(Preset::sPresetData& /*data*/, EPluginSetup /*setup*/) { return 0; }
     virtual bool ShouldUseParamInitalValueInsteadOfResetValue(size_t) const { return false; }
-    virtual void LimitLoadedRealWorld(size_t, EPluginSetup) {}
-    virtual Preset::EReplyFromPresetFilter
-    QueryPresetFilterSelf(Preset::EQueryPresetFilter, KCFixedStringBase&, Preset::CPresetInfo*, int) {
+    virtual void LimitLoadedRealWorld(size_t /*param*/, EPluginSetup /*setup*/) {}
+    virtual Preset::EReplyFromPresetFilter QueryPresetFilterSelf(Preset::EQueryPresetFilter /*query*/,
+                                                                 KCFixedStringBase& /*text*/,
+                                                                 Preset::CPresetInfo* /*preset*/,
+                                                                 int /*index*/) {
         return {}; // the default
     }
     virtual int LoadPresetParamsSelf(const KCFixedString<255>&) { return 0; }
@@ -269,8 +286,8 @@ protected:
 
     // GUIs, menus and messages
     virtual void ActivatePluginSpecificToolBarSelf(const KCFixedStringBase&) {}
-    virtual void FillMenuItemInfoSelf(size_t, PluginViewManager::KCMenuItemInfo&) {}
-    virtual void HandleWithSelectionMenuToAlgSelf(size_t, int) {}
+    virtual void FillMenuItemInfoSelf(size_t /*param*/, PluginViewManager::KCMenuItemInfo& /*item*/) {}
+    virtual void HandleWithSelectionMenuToAlgSelf(size_t /*param*/, int /*choice*/) {}
     virtual int DestroyDefaultGUISelf(CStandardGUI_X*) { return 0; }
     virtual int DisplayMessageSelf(const char*) { return 0; }
     /// 0: the message is done with, also when its type is unknown here. After any other answer a queued

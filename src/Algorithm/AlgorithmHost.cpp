@@ -59,12 +59,14 @@ KTBuffers* cALGORITHM::SetBypass(bool bypass) {
 }
 
 int cALGORITHM::SetMute(bool mute) {
+    const KCAlgorithmLocker lock(*this);
     const int result = SendAndFree(SetMuteSelf(mute));
     Report("isMute", mute);
     return result;
 }
 
 void cALGORITHM::SetNoiseRatio(double ratio) {
+    const KCAlgorithmLocker lock(*this);
     if (ratio == m_NoiseRatio) return;
     m_NoiseRatio = ratio;
     SendAndFree(SetNoiseRatioSelf(true));
@@ -89,7 +91,10 @@ int cALGORITHM::MidiProcessInput(kvMIDI::KelvoMidiEvent& event) {
     return passOn && result == 0 ? m_AutomationManager->MidiProcessControlChange(event) : result;
 }
 
-int cALGORITHM::SetDelay(int delay) { return SendAndFree(SetDelaySelf(delay)); }
+int cALGORITHM::SetDelay(int delay) {
+    const KCAlgorithmLocker lock(*this);
+    return SendAndFree(SetDelaySelf(delay));
+}
 
 int cALGORITHM::GetDelayInfo(KCDelayInfo& info) const {
     for (int32_t& delay : info.m_Delays) delay = m_ThroughDelay;

@@ -2,6 +2,7 @@
 
 #include "Algorithm/KeyValueStore.h"
 #include "Automation/ExportItems.h"
+#include "Automation/PluginTextCommands.h"
 #include "Core/MemObj.h"
 #include "Files/SystemFolders.h"
 #include "GUI/Frame/StandardGUI.h"
@@ -98,16 +99,17 @@ void cALGORITHM::Init_Key_Values() {
         SetPluginValue_int32_t_func(key, [this] { return ShowAllHTMLs(); });
     for (const char* key : {"HideAllHTMLs", "HideAllChildWindows"})
         SetPluginValue_int32_t_func(key, [this] { return HideAllHTMLs(); });
-    const auto offerCommand = [this](const char* key, void (CStandardGUI_X::*command)()) {
+    const auto offerCommand = [this](const char* key, void (*command)(CStandardGUI_X&)) {
         SetPluginValue_int32_t_func(key, [this, command] {
-            CStandardGUI_X* gui = GetGUIPtr("Primary");
-            if (!gui) return kNoPrimaryGUI;
-            (gui->*command)();
-            return 0;
+            return TextCommands::DoInGUI(*this, "Primary", nullptr, kNoPrimaryGUI,
+                                         [command](CStandardGUI_X& gui, Utils::KCStMemObj&) {
+                                             command(gui);
+                                             return 0;
+                                         });
         });
     };
-    offerCommand("GUI_System_ExecuteCopy", &CStandardGUI_X::System_ExecuteCopy);
-    offerCommand("GUI_System_ExecuteSwitch", &CStandardGUI_X::System_ExecuteSwitch);
+    offerCommand("GUI_System_ExecuteCopy", [](CStandardGUI_X& gui) { gui.System_ExecuteCopy(); });
+    offerCommand("GUI_System_ExecuteSwitch", [](CStandardGUI_X& gui) { gui.System_ExecuteSwitch(); });
     SetPluginValue_uint32_t_func("GetNumAutomationControls",
                                  [this] { return uint32_t(GetNumAutomationControllers()); });
     SetPluginValue_uint64_t_func("GetNumParams", [this] { return uint64_t(GetNumParams()); });

@@ -16,8 +16,8 @@ namespace kvKelvoV13_1_0_186 {
 ///
 /// It is called on any thread, also on several at once: on that of whoever changes something.
 ///
-/// Values and buffers reach the host under the instance's lock: it mustn't wait there for a thread that calls
-/// the instance. Touches and releases of a user's gestures reach it without.
+/// Values and buffers may reach the host under the instance's lock: it mustn't wait there for a thread that
+/// calls the instance. Touches and releases of a user's gestures reach it without.
 using KTExecCallBack = int (*)(int operation, int64_t refcon, void* a, void* b, void* c);
 
 namespace KPAPI_PROCESS_MEMORY {
@@ -38,8 +38,8 @@ enum KEHostOperation : int {
     eHostGetFixToWord = 13,
     eHostGetWordToFix = 14,
     eHostAutomationValue = 16,   ///< a: the control's host reference; b: the new value (double*)
-    eHostAutomationTouch = 17,   ///< a: the control's host reference; b: its index
-    eHostAutomationRelease = 18, ///< a: the control's host reference; b: its index
+    eHostAutomationTouch = 17,   ///< a: the control's host reference; b: which of its parameters leads
+    eHostAutomationRelease = 18, ///< the same
     eHostGetDFracToWord = 20,
     eHostGetWordToDFrac = 21,
     eHostResetClips = 30,         ///< a, c: pointers to zeroed 64-bit values

@@ -6,6 +6,7 @@
 #include "GraphicStream/Format.h"
 
 #include <cstring>
+#include <utility>
 #include <vector>
 
 namespace kvKelvoV13_1_0_186 {
@@ -57,7 +58,8 @@ public:
     Utils::KCStMemObj& GetStreamMemObj() { return *m_Target; }
     /// Empties the block and keeps its room.
     void ClearStream();
-    void SetDataPtrThreshold(uint64_t bytes) { m_DataPtrThreshold = bytes; }
+    /// Returns the former one.
+    uint64_t SetDataPtrThreshold(uint64_t bytes) { return std::exchange(m_DataPtrThreshold, bytes); }
     bool WillBeWrittenAsDataPtr(uint64_t bytes) const {
         return m_DataPtrThreshold != 0 && bytes >= m_DataPtrThreshold;
     }

@@ -63,7 +63,7 @@ struct KSParamValues {
 /// The value of a parameter: in each setup a state, which controls, automation and presets move, and the
 /// real-world value that the process code and the display use. The scale turns one into the other.
 ///
-/// Takes no lock. Nothing here allocates while values change.
+/// Only the value's text has a lock. Nothing here allocates while values change.
 class KELVO_API KCParam_Base : public KSParamValues {
 public:
     static constexpr double kNoMouseAcceleration = -1.0;

@@ -84,18 +84,14 @@ TEST(ProcessMemory, AllCoefficientsAreOfOneMoment) {
     instance.Start(2);
     TestPlugin& plugin = *instance.plugin;
     std::latch half(1);
-    std::thread turning;
-    instance.host.grants = [&](const auto&) {
-        turning = std::thread([&] {
-            const KCAlgorithmLocker lock(plugin);
-            plugin.ConvertFracToCoefs(1, 0);
-            half.count_down();
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-            plugin.ConvertFracToCoefs(1, 1);
-        });
-        half.wait();
-        return true;
-    };
+    std::thread turning([&] {
+        const KCAlgorithmLocker lock(plugin);
+        plugin.ConvertFracToCoefs(1, 0);
+        half.count_down();
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        plugin.ConvertFracToCoefs(1, 1);
+    });
+    half.wait();
     plugin.UpdateDSPCoefs(true);
     turning.join();
     EXPECT_EQ(instance.host.Word<float>(eCoefficients, 0), 1.0f);

@@ -85,8 +85,12 @@ TEST_F(PresetFiles, WritersWaitForEachOther) {
             const std::string name = std::to_string(writer) + "." + std::to_string(i);
             EXPECT_EQ(Save("P.xps", name.c_str()), 0);
             CPresetInfo preset = Record("P.xps", name.c_str());
-            if (i % 2) EXPECT_EQ(CPresetAPI::RenamePresetInfo(alg, preset, (name + "r").c_str()), 0);
-            if (i % 4 == 0) EXPECT_EQ(Remove("P.xps", name.c_str()), 0);
+            if (i % 2) {
+                EXPECT_EQ(CPresetAPI::RenamePresetInfo(alg, preset, (name + "r").c_str()), 0);
+            }
+            if (i % 4 == 0) {
+                EXPECT_EQ(Remove("P.xps", name.c_str()), 0);
+            }
         }
     };
     std::vector<std::thread> writers;

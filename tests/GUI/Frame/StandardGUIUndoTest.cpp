@@ -214,9 +214,13 @@ TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
         actAsHost();
         const std::string since = State();
         gui->System_ExecuteUndo(1);
-        if (since == after) ASSERT_EQ(State(), before) << "number " << i << ", action " << action;
+        if (since == after) {
+            ASSERT_EQ(State(), before) << "number " << i << ", action " << action;
+        }
         gui->System_ExecuteRedo(1);
-        if (since.substr(0, 7) == after.substr(0, 7)) ASSERT_EQ(State(), since) << "number " << i;
+        if (since.substr(0, 7) == after.substr(0, 7)) {
+            ASSERT_EQ(State(), since) << "number " << i;
+        }
     }
 }
 
