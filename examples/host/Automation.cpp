@@ -18,7 +18,8 @@ void ShowAutomation(cALGORITHM& plugin) {
         kvMIDI::KelvoMidiEvent event(0, 0, kvMIDI::KelvoMidiEvent::eControlChange, 3, data, nullptr);
         plugin.MidiProcessInput(event);
     };
-    control->SetMIDILearnMode(true); // from the control's menu
+    control->SetMIDIControlID(-1);   // a preset may have one for it
+    control->SetMIDILearnMode(true); // as the control's menu does it, after "Clear"
     turnKnob(0);
     std::printf("  learned the MIDI controller %d\n", control->GetMIDIControlID());
     turnKnob(64);

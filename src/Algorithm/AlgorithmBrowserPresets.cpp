@@ -57,17 +57,26 @@ struct KSMenuItems : std::vector<KCPopupMenuItemData*> {
     }
 };
 
-/// No preset has this state, so undo keeps the parameters themselves.
+/// No preset has this state: it has neither name nor file, and undo keeps the parameters themselves.
 void ResetParams(cALGORITHM& alg) {
     if (CStandardGUI_X* gui = alg.GetGUIPtr("Primary")) gui->BeginUndoStep();
     {
         const KCAlgorithmLocker lock(alg);
-        for (sCONTROL_PARAM& param : *alg.GetParamVector())
-            param.ResetRealWorldAndUpdate(alg.GetActiveSetup());
+        const EPluginSetup setup = alg.GetActiveSetup();
+        for (sCONTROL_PARAM& param : *alg.GetParamVector()) {
+            param.ResetRealWorldAndUpdate(setup);
+            param.ShareValue(setup);
+        }
+        if (KCLinkGroups* groups = alg.GetLinkGroupsObject()) groups->AtUpdateAlg();
+        alg.UpdateControlsFromParams(setup); // the host hears of them, as of a preset's
     }
+    CPresetInfo none;
+    if (CPresetsManager* presets = alg.GetPresetsManager())
+        presets->UpdatePluginSetup(CPublicAlg(&alg), none);
+    alg.SetSetupName(none.GetPresetName());
     alg.UpdateDSPCoefs(true);
-    if (CStandardGUI_X* gui = alg.GetGUIPtr("Primary")) gui->System_ExecuteReset();
     alg.SetPresetModified(false);
+    if (CStandardGUI_X* gui = alg.GetGUIPtr("Primary")) gui->System_ExecuteReset();
 }
 
 } // namespace
@@ -100,6 +109,7 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
     if (hasFile && CPresetAPI::ReadDefaultPresetFromFile(alg, preset)) {
         if (request.contains("group")) preset.SetGroupType(group.c_str()); // as lists show it
         if (CPresetsManager* presets = m_Alg.GetPresetsManager()) {
+            if (preset.GetChosenMenuItemType() == eMenuLoadParametersOnly) preset.SetAllLoadFlags(false);
             KSMenuItems blocks;
             CPresetAPI::EditPresetSpecificInfo(alg, preset, blocks);
             error =

@@ -123,7 +123,7 @@ int cALGORITHM::ReadParametersXML(const CXMLElement& root, KTDisplayFunctions& d
 // ---- Presets and the parameters that only the host may set ----
 
 void cALGORITHM::IgnoreHostOnlyParams(Preset::CPresetInfo* preset) {
-    if (preset->IsLoadedFromHostOrDefaultPreset()) return;
+    if (preset->IsLoadedFromHostOrDefaultPreset() || preset->GetFlag(Preset::eFlagUndoSnapshot)) return;
     for (Preset::sPresetData* setup : preset->GetPresetDataVec()) {
         if (setup->m_ValueMarkers.empty()) setup->m_ValueMarkers.resize(setup->CountLoadable());
         const size_t count =

@@ -142,9 +142,12 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
     for (const auto& [name, gui] : m_Alg.GetStandardGUIMap()) gui->SetNeedToRedrawGUI();
     if (result != 0) return result;
     Ask([&] { return m_Alg.PostLoadFromPreset(preset, notifyHost); });
-    // Hosts answer the values that they hear of, and that is no change.
-    for (const sPresetData* data : preset->GetPresetDataVec())
-        m_Alg.SetPresetModified(false, data->Setup() == eSetupActive ? before : data->Setup());
+    // Hosts answer the values that they hear of, and that is no change. The other setup is as before undo.
+    for (const sPresetData* data : preset->GetPresetDataVec()) {
+        const EPluginSetup setup = data->Setup() == eSetupActive ? before : data->Setup();
+        if (setup == m_Alg.GetActiveSetup() || !preset->GetFlag(Preset::eFlagUndoSnapshot))
+            m_Alg.SetPresetModified(false, setup);
+    }
     return 0;
 }
 int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
@@ -175,6 +178,7 @@ int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
 void KCAlgorithmPresets::LoadParams(CPresetInfo* preset, sPresetData* data, EPluginSetup setup,
                                     bool notifyHost) {
     m_Alg.IgnoreHostOnlyExtraParams(preset);
+    m_IsUndo = preset->GetFlag(Preset::eFlagUndoSnapshot);
     const bool isEmpty = data->GetNumParametersData() == 0;
     switch (data->m_ParametersData) {
     case Preset::eParametersStates:
@@ -188,6 +192,7 @@ void KCAlgorithmPresets::LoadParams(CPresetInfo* preset, sPresetData* data, EPlu
         break;
     default: break;
     }
+    m_IsUndo = false;
 }
 int KCAlgorithmPresets::GetExtraAction(size_t id) const {
     const std::vector<uint32_t>& actions = m_Alg.m_ExtraParamActions;
@@ -200,7 +205,7 @@ int KCAlgorithmPresets::LoadRealWorldFromPreset(sPresetData* data, EPluginSetup 
     const size_t covered = data->CountLoadable();
     for (size_t id = 0; id < m_Alg.m_Params.size(); ++id) {
         sCONTROL_PARAM& param = m_Alg.m_Params[id];
-        if (IsLeftAloneByPresets(param)) continue;
+        if (!m_IsUndo && IsLeftAloneByPresets(param)) continue;
         const int marker = id < covered ? data->GetMarker(id) : GetExtraAction(id);
         if (marker == Preset::eValueGiven) {
             param.dRealWorld[setup] = data->m_RealWorldValues[id];

@@ -91,7 +91,10 @@ void SuiteChildrenBaseAlg::ShowSkin(bool moveLink) {
 // The stereo link
 
 void SuiteChildrenBaseAlg::SetParamRealWorldInt(size_t param, int value) {
-    if (sCONTROL_PARAM* found = GetParam(param)) found->SetRealWorldAndUpdate(value, GetActiveSetup());
+    sCONTROL_PARAM* const found = GetParam(param);
+    if (!found) return;
+    found->SetRealWorldAndUpdate(value, GetActiveSetup());
+    found->ShareValue(GetActiveSetup());
 }
 
 void SuiteChildrenBaseAlg::UpdateTheLinkControl() {

@@ -140,6 +140,7 @@ KCPopupMenuItemData* CPresetMenu::CreateGroupPopupMenu(KCPopupMenuItemData* item
 
 int CPresetMenu::CreateMenuItems_FilterSpecificChunks(KCPopupMenuItemData* presetItem) {
     auto& preset = *static_cast<CPresetInfo*>(presetItem->GetUserData());
+    preset.SetAllLoadFlags(false); // the list's preset may have been loaded as a whole
     std::vector<KCPopupMenuItemData*> choices;
     const int result = CPresetAPI::EditPresetSpecificInfo(m_Alg, preset, choices);
     if (result != eNoErr || choices.empty()) return result;

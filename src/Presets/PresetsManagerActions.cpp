@@ -123,12 +123,11 @@ int KCPresetsManagerMenus::LoadMenu_LoadPreset(const CPublicAlg& alg, const CPre
     if (!preset) return ePresetInfoNotFound;
     CPresetInfo copy = CopyWithSetups(*preset);
     copy.SetChosenMenuItemType(eMenuLoadParametersOnly);
-    for (sPresetData* setup : copy.GetPresetDataVec()) {
-        setup->SetLoadParams(true);
+    for (sPresetData* setup : copy.GetPresetDataVec())
         RemoveBlocks(*setup, [](const sPluginSpecific& block) {
             return !block.LoadData() && !block.GetFlag(eLoadWithParams);
         });
-    }
+    copy.SetAllLoadFlags(true);
     const int error = CPresetAPI::ReadPresetInfo(alg, copy, {});
     copy.SetPluginSpecificMenuItemString_Index(0, title, eSetupA);
     return error ? error : m_Manager.LoadRead(alg, copy);
