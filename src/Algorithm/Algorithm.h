@@ -261,7 +261,7 @@ public:
 
     /// What else outside parties read and write by name: the track, and what the plug-in adds.
     KCExportItemsContainer& GetExportItems() const { return *m_ExportItems; }
-    // Appends. The values above come first, under the same names. eValueNotFound: nothing answers.
+    // The first knows the values above, too, and appends the plug-in's own. eValueNotFound: nothing answers.
     int GetPluginValueStr(const char* key, KCFixedStringBase& out);
     int GetPluginValueInfo(const char* key, KCFixedStringBase& typeName, size_t& size);
     int SetPluginValueStr(const char* key, const char* value);

@@ -87,6 +87,8 @@ int KCResConvertPugiXML::DataToObject(RM::KCResData& data) {
     auto document = std::make_unique<pugi::xml_document>();
     // Not in place: writing the document replaces the bytes.
     const int error = PugiXML::KCPugiXMLBuilder(*document).BuildFromConstKCStMemObj(data.m_Bytes);
+    XML::CXMLElement unused; // the other parser logs what is wrong, and in which line
+    if (error != 0) XML::CXMLTreeBuilder(unused).BuildFromKCStMemObj(data.m_Bytes);
     data.m_Bytes.DisposePtr();
     if (error == 0) data.SetObject(document.release(), kDocument);
     return error;
