@@ -85,7 +85,7 @@ private:
     WebKitUserContentManager* const m_Scripts = webkit_user_content_manager_new();
     GtkWidget *m_Window = nullptr, *m_View = nullptr;
     json m_Place = json::object(); ///< as the library and the user have it
-    std::deque<Key> m_Keys; ///< wait for the library, in order
+    std::deque<Key> m_Keys;        ///< wait for the library, in order
     int m_LastKey = 0;
     bool m_IsReplaying = false, m_Waits = false, m_WasShown = false;
 };
@@ -192,15 +192,9 @@ void Page::AnswerKey(int number, bool isTaken) {
     }
 }
 
-/// GTK's places on the screen are smaller than the library's by this.
-int Scale() { return gdk_window_get_scale_factor(gdk_get_default_root_window()); }
-
 gboolean Page::OnPlaced(GtkWidget* window, GdkEventConfigure* event, Page* page) {
     if (!gtk_widget_get_mapped(window)) return FALSE;
-    const json place{{"x", event->x * Scale()},
-                     {"y", event->y * Scale()},
-                     {"width", event->width},
-                     {"height", event->height}};
+    const json place{{"x", event->x}, {"y", event->y}, {"width", event->width}, {"height", event->height}};
     page->m_Place.update(place);
     page->Say("placed", place);
     return FALSE;
@@ -241,7 +235,7 @@ void Page::Place(const json& changes) {
     gtk_window_set_title(window, m_Place.at("title").get<std::string>().c_str());
     gtk_window_set_decorated(window, m_Place.at("frame"));
     SetLimits();
-    const int x = m_Place.at("x").get<int>() / Scale(), y = m_Place.at("y").get<int>() / Scale();
+    const int x = m_Place.at("x"), y = m_Place.at("y");
     if (changes.contains("x") || changes.contains("y")) gtk_window_move(window, x, y);
     if (changes.contains("width") || changes.contains("height")) {
         const int width = std::max(m_Place.at("width").get<int>(), 1),
@@ -283,6 +277,7 @@ void Handle(const json& line) {
 } // namespace
 
 int main(int argc, char** argv) {
+    setenv("GDK_SCALE", "1", 1);                      // the library's places are pixels
     setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", 0); // without a driver for it, pages would end this program
     return Run(argc, argv, Handle);
 }

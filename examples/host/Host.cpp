@@ -4,6 +4,7 @@
 
 #include <Algorithm/PublicAlg.h>
 #include <Automation/PluginRedisReporter.h>
+#include <Components/ProcessCodeManager.h>
 #include <Core/Bundle.h>
 #include <Core/System.h>
 #include <Resources/ResourceManager.h>
@@ -37,6 +38,9 @@ int FindComponent(KTResContainerType*& container, KelvoComponentInfo& info) {
     if (const int error = SubCompTypeScanner(info).BuildSubComponentList(resources, components)) return error;
     if (components.empty()) return eNotAPluginFile;
     info = components.front();
+    CProcessCodeManager codes; // instances that load their own code take its name from the component
+    if (const int error = codes.ReadProcCodeDescForComponent(info, resources)) return error;
+    if (!codes.ProcCodeDescs().empty()) info.compProcCodeDesc = codes.ProcCodeDescs().front();
     return 0;
 }
 

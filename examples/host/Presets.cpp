@@ -13,7 +13,7 @@ namespace {
 int SaveAndLoad(cALGORITHM& plugin, const FM::KCStPath& file) {
     const CPublicAlg alg(&plugin);
     Preset::CPresetInfo preset{Preset::CPresetsFileInfo(file)};
-    preset.m_Section = Preset::eSectionUser;
+    preset.m_Section = Preset::eSectionExternalFile;
     preset.m_Format = Preset::eFormatXMLFile;
     preset.SetPresetName("Warm Voice");
     int error = alg.SaveToPreset(&preset, true, true, true, false);

@@ -327,7 +327,7 @@ public:
     const std::vector<int>& GetParamLinkGroups(size_t id) const { return m_Params[id].GetLinkGroups(); }
     const std::vector<int>& GetParamLinkGroups(size_t id, bool& isLinked) const;
     KCParamExtension* GetParamExtension(size_t id) const { return m_Params[id].GetParamExtension(); }
-    /// Null also for a number of no parameter.
+    /// Null also for a number of no parameter. Only for who holds the lock: a copied setup replaces it.
     KCGraphDataBase* GetParamGraphData(size_t id);
 
     /// Both clamp the state to 0 to 1000, and answer 0 for a number of no parameter.

@@ -29,6 +29,7 @@ int cALGORITHM::UpdateDisplay(size_t id) {
 }
 
 int cALGORITHM::GetEqCurveData(const float* frequencies, unsigned count, float* out) {
+    const KCAlgorithmLocker lock(*this); // a copied setup replaces its graphs
     const sCONTROL_PARAM* param = GetParam(GetEqGraphParam());
     KCGraphDataBase* graph = param ? param->GetGraphDataObject(m_ActiveSetup) : nullptr;
     if (!graph) return eNotImplemented;

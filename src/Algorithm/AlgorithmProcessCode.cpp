@@ -1,6 +1,7 @@
 #include "Algorithm/Algorithm.h"
 
 #include "Core/CpuInfo.h"
+#include "Core/Logger.h"
 #include "Core/MemObj.h"
 #include "Files/File.h"
 #include "Files/SystemFolders.h"
@@ -93,9 +94,11 @@ int cALGORITHM::InitProcessCode() {
     if (m_IsNative) {
         FM::KCStPath path;
         if (const int error = GetPathToNativeProcessDLL(path)) return error;
-        m_NativeProcessFunc =
-            std::make_unique<KCNativeProcessFunc>(path, m_CD.compProcCodeDesc.GetProcessFuncName().c_str());
+        const KCFixedString<63>& name = m_CD.compProcCodeDesc.GetProcessFuncName();
+        m_NativeProcessFunc = std::make_unique<KCNativeProcessFunc>(path, name.c_str());
         const int error = m_NativeProcessFunc->GetError();
+        if (error)
+            KELVO_LOG(eLogError, "cALGORITHM", "no process module has the function \"" << name << "\"");
         if (GetPluginValue_bool("UsesVecLibSetup", false))
             m_VecLibSetup.InitVecLibSetupPtrs(*m_NativeProcessFunc);
         if (error) return error;

@@ -22,8 +22,9 @@ int CPublicAlg::GetPathToFileInDataFolder(const char* name, FM::KCStPath& path) 
     return m_Algorithm->GetPathToFileInDataFolder(name, path);
 }
 KSPluginView* CPublicAlg::GetPluginView() const {
+    const KCAlgorithmLocker lock(*this);
     const CStandardGUI_X* gui = m_Algorithm->GetGUIPtr("Primary");
-    return gui ? gui->GetPluginView() : nullptr;
+    return gui && gui->IsOnGUIThread() ? gui->GetPluginView() : nullptr; // it may close before others use it
 }
 void* CPublicAlg::GetNativePluginView() const {
     void* window = nullptr;

@@ -6,7 +6,7 @@
 // `extra` is an index, a text or whatever else the selector wants. The selector "prvt" goes to the plug-in's
 // private hook, and one that the library doesn't know to the plug-in's own operation of the same name.
 // Results are error codes: eNotImplemented when nobody knows the selector, eMemNullPointer without an
-// instance.
+// instance. Selectors for the main GUI are called on its thread.
 
 #include "Export.h"
 

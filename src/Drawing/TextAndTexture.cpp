@@ -57,8 +57,12 @@ void KCDrawGraph_Text::ReadFromXML(const XML::CXMLElement* element) {
     bool hasTexts = false;
     for (const XML::CXMLElement* child : element->m_SubElements) {
         if (child->m_Name == "TextItem") {
-            if (!std::exchange(hasTexts, true) && m_OwnTexts)
-                m_Elements.resize(std::min(*m_OwnTexts, m_Elements.size()));
+            if (!std::exchange(hasTexts, true)) {
+                const size_t end = std::min(m_WindowTextsEnd, m_Elements.size());
+                if (m_WindowTexts < end)
+                    m_Elements.erase(m_Elements.begin() + ptrdiff_t(m_WindowTexts), m_Elements.begin() + ptrdiff_t(end));
+                m_WindowTexts = m_Elements.size();
+            }
             ReadTextItem(*child);
         } else if (child->m_Name == "Image") {
             if (child->GetAttribString("Type") == "BackGround") m_BackgroundImage.ReadFromXML(child);
@@ -71,7 +75,8 @@ void KCDrawGraph_Text::ReadFromXML(const XML::CXMLElement* element) {
     KCGraphDataBase::ReadFromXML(element);
     // The size says how many texts were written; to apply it would replace them by empty ones.
     if (!hasTexts) ReadSizeFromXML(*element);
-    if (!m_OwnTexts) m_OwnTexts = m_Elements.size();
+    if (hasTexts) m_WindowTextsEnd = m_IsDescribed ? m_Elements.size() : 0;
+    m_IsDescribed = true;
 }
 
 void KCDrawGraph_Text::ReadTextItem(const XML::CXMLElement& element) {

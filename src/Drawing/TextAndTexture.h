@@ -51,7 +51,7 @@ public:
     void SetText(unsigned int index, KCFixedStringBase& text);
     void SetText(unsigned int index, PluginViewManager::KCTextObject& text);
     void PopBack();
-    void Clear() { m_Elements.clear(); }
+    void Clear() { m_Elements.clear(), m_WindowTextsEnd = 0; }
 
 private:
     void ReadTextItem(const XML::CXMLElement& element);
@@ -59,5 +59,6 @@ private:
     KCBaseImage m_BackgroundImage;
     KURect<short> m_ImageRect;         ///< the frame of the image and all texts
     bool m_RelativeToGraphWin = false; ///< kept for the owner
-    std::optional<size_t> m_OwnTexts;  ///< of the parameter's description; empty: not read yet
+    bool m_IsDescribed = false;        ///< by the parameter; what comes next is a window's
+    size_t m_WindowTexts = 0, m_WindowTextsEnd = 0; ///< those of the last window or skin
 };

@@ -238,6 +238,10 @@ bool touch(window* w, std::span<const contact> contacts) {
     record* r = desk().find(w);
     if (!r) return fail(error_bad_window);
     if (!r->touches || contacts.empty()) return false;
+    std::vector<contact> taken(contacts.begin(), contacts.end());
+    if (reachable(r) != r) std::erase_if(taken, [](const contact& c) { return c.flags & touch_down; }); // others may lift
+    if (taken.empty()) return false;
+    contacts = taken;
     desk().contacts[++desk().last_contacts] = {contacts.begin(), contacts.end()};
     put(*r->thread, {.what = event::touch, .asked = w, .contacts = desk().last_contacts});
     if (const auto tapped = follow_fingers(*r, contacts)) put_tap(*r, *tapped);

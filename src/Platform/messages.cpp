@@ -83,13 +83,6 @@ void serve(lock& guard, queue& q) {
     }
 }
 
-/// Nobody reaches a window below a disabled one.
-record* reachable(record* r) {
-    for (record* each = r; each; each = each->parent)
-        if (each->disabled()) r = each->parent;
-    return r;
-}
-
 record* target_of(const event& e, const queue& q) {
     const desktop& d = desk();
     switch (e.what) {

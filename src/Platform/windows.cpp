@@ -117,11 +117,15 @@ void drop_focus(window* w, bool to_parent) {
     record* r = desk().find(w);
     if (!r) return;
     if (record* captured = desk().find(desk().capture); captured && is_inside(captured, r)) {
+        window* const dragging = captured->handle;
         guard.unlock();
-        release_capture();
+        notify(dragging, msg::cancel_mode, 0, 0); // its release may come to somebody else
+        if (capture() == dragging) release_capture();
         guard.lock();
         if (!(r = desk().find(w))) return;
     }
+    if (record* last = desk().find(root_of(r)->last_focus); to_parent && r->parent && last && is_inside(last, r))
+        root_of(r)->last_focus = r->parent->handle; // for when the user comes back
     record* focused = desk().find(mine()->focus);
     if (!focused || !is_inside(focused, r)) return;
     window* next = to_parent && r->parent ? r->parent->handle : nullptr;
@@ -721,6 +725,12 @@ record* at_point(point p) {
     for (record* w : desk().tops)
         if (w->visible() && w->bounds.contains(p)) return innermost(w, p);
     return nullptr;
+}
+
+record* reachable(record* r) {
+    for (record* each = r; each; each = each->parent)
+        if (each->disabled()) r = each->parent;
+    return r;
 }
 
 void activate(window* w, bool by_click, bool away) {

@@ -117,11 +117,18 @@ int X_CStandardGUI_SubViews::DeleteControl(KCGUIControl* control, bool rebuild) 
 
 template <class Change> int X_CStandardGUI_SubViews::ChangeControls(Change change) {
     const size_t count = GetControls().size();
+    const std::vector<KCGUIControl*> selected = GetCurrSelectedList();
     const int result = change(GetControls());
     for (size_t added = count; added < GetControls().size(); ++added) FollowPage(*GetControls()[added]);
     if (GetControls().size() != count) SetNeedToRedrawGUI();
     if (result != 0) return result;
-    BuildSelectableList(); // one that has gone takes no keys
+    const auto isHere = [this](KCGUIControl* control) {
+        return std::ranges::find(GetControls(), control) != GetControls().end();
+    };
+    if (GetControls().size() < count && std::ranges::all_of(selected, isHere))
+        InitSelectableList(); // a drag goes on
+    else
+        BuildSelectableList(); // one that has gone takes no keys
     PrepareCurrSelectedList();
     return 0;
 }
