@@ -57,7 +57,8 @@ public:
         if (m_Values == before) return;
         for (size_t i = 0; i < m_Values.size(); ++i)
             if (m_Values[i] != before[i]) std::printf("  %s\n", m_Values[i].c_str());
-        ShowLevel(m_Plugin, code, 1000);
+        ProcessCode copy = code; // so that no meter moves
+        ShowLevel(m_Plugin, copy);
         std::fflush(stdout);
     }
 
@@ -136,7 +137,7 @@ Session::Session(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& con
 int Session::Run() {
     const Person person(m_Window);
     if (const int error = m_Plugged->Open(m_Window.GetNative())) return error;
-    platform::set_focus(m_Plugged->GetNative()); // keys work before the first click
+    platform::set_focus(m_Plugged->GetNative());   // keys work before the first click
     m_Plugged->GetGUI()->EnableNoAlwaysDraw(true); // the window keeps its picture
     m_Plugged->onUpdate = [this] { Draw(); };
     m_Window.onFrame = [this] { Live(); };

@@ -4,12 +4,13 @@
 
 #include <Algorithm/PublicAlg.h>
 #include <Automation/PluginRedisReporter.h>
-#include <Components/ProcessCodeManager.h>
 #include <Core/Bundle.h>
 #include <Core/System.h>
+#include <Platform/errors.h>
 #include <Resources/ResourceManager.h>
 #include <Scanner/SubCompTypeScanner.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <dlfcn.h>
 #include <filesystem>
@@ -31,16 +32,15 @@ FM::KCStPath PathOf(const char* text) {
     return FM::KCStPath((path.has_filename() ? path : path.parent_path()).c_str(), true);
 }
 
-/// The first component that the plug-in describes.
+/// The first component for this processor.
 int FindComponent(KTResContainerType*& container, KelvoComponentInfo& info) {
     RM::KCResContainerUser resources(container);
     std::vector<KelvoComponentInfo> components;
     if (const int error = SubCompTypeScanner(info).BuildSubComponentList(resources, components)) return error;
-    if (components.empty()) return eNotAPluginFile;
-    info = components.front();
-    CProcessCodeManager codes; // instances that load their own code take its name from the component
-    if (const int error = codes.ReadProcCodeDescForComponent(info, resources)) return error;
-    if (!codes.ProcCodeDescs().empty()) info.compProcCodeDesc = codes.ProcCodeDescs().front();
+    const auto native = std::ranges::find_if(components, cALGORITHM::DecideIsNativeFromComponentType,
+                                             &KelvoComponentInfo::componentType);
+    if (native == components.end()) return eNotAPluginFile;
+    info = *native;
     return 0;
 }
 
@@ -51,6 +51,7 @@ int Start(cALGORITHM& plugin, ProcessCode& code) {
     int error = plugin.FinishCreate();
     if (!error) error = plugin.InitInstanceData();
     if (!error) error = plugin.InitProcessCode();
+    if (!error) code.Attach(plugin);
     if (!error) error = plugin.InitData();
     if (error) return error;
     plugin.SetProcessActive(true);
@@ -62,9 +63,9 @@ int Show(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container, 
     std::printf("\n%s, version %s\n", plugin.GetAlgName().c_str(),
                 CPublicAlg(&plugin).GetVersNumString().c_str());
     ShowParameters(plugin);
-    ShowSound(plugin, code);
+    int error = ShowSound(plugin, code, folder);
     const bool hasWindow = RM::DoesResourceExist(container, KCResKey("GUIXML", 1000));
-    int error = hasWindow ? ShowWindow(plugin, container, folder) : 0;
+    if (!error && hasWindow) error = ShowWindow(plugin, container, folder);
     if (!error) error = ShowCurve(plugin, container, folder);
     if (!error) error = ShowPresets(plugin, folder);
     ShowUndo(plugin);
@@ -95,12 +96,16 @@ int main(int argc, char** argv) {
     if (!error) error = RM::AttachResContainer(bundle.GetNativeDLLRef(), container, where);
     const auto create =
         reinterpret_cast<KTCreate>(error ? nullptr : bundle.GetFunctionPointerForName("CreateAlgorithm"));
-    if (!create) {
-        std::fprintf(stderr, "%s can't be loaded: %s (%d)\n", argv[1], KTErrName(error), error);
+    if (bundle.IsLoaded() && !HasMyLibrary(bundle)) {
+        std::fprintf(stderr, "%s was built with another version of KelvoLib, or without it\n", argv[1]);
         return 1;
     }
-    if (!HasMyLibrary(bundle)) {
-        std::fprintf(stderr, "%s was built with another version of KelvoLib\n", argv[1]);
+    if (!create) {
+        const bool lacksLibrary = error && platform::last_error() == platform::error_missing_module;
+        std::fprintf(stderr, "%s can't be loaded: %s (%d)\n", argv[1],
+                     lacksLibrary ? "its version of KelvoLib isn't installed, or another library"
+                                  : KTErrName(error ? error : eNotAPluginFile),
+                     error);
         return 1;
     }
     ShowResources(container);
@@ -111,7 +116,7 @@ int main(int argc, char** argv) {
         std::fprintf(stderr, "%s doesn't say what is in it: %s (%d)\n", argv[1], KTErrName(error), error);
         return 1;
     }
-    ProcessCode code(info.componentSubType);
+    ProcessCode code("    ");
     std::unique_ptr<cALGORITHM> plugin(create(info, container));
     KCPluginRedisReporter reporter(info, plugin.get()); // connects when there is a server
     plugin->SetRedisReporter(&reporter);

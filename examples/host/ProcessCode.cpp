@@ -1,9 +1,20 @@
 #include "ProcessCode.h"
 
 #include <algorithm>
-#include <cmath>
 
 using namespace KPAPI_PROCESS_MEMORY;
+
+void ProcessCode::Attach(cALGORITHM& plugin) {
+    m_Memory[ProcessMemory::eCoefficients].resize(size_t(plugin.GetCoefsNum()));
+    m_Memory[ProcessMemory::eStates].resize(size_t(plugin.GetStatesNum()));
+    plugin.GetInitialStates(Place(ProcessMemory::eStates));
+    const KCNativeProcessFunc* code = plugin.GetNativeProcessFunc();
+    if (!code) return;
+    m_Function = code->GetMainProcessFunc();
+    m_NumInputs = plugin.GetNumInputs();
+    m_NumOutputs = plugin.GetNumOutputs();
+    m_Info.m_SampleRate = plugin.GetSampleRate();
+}
 
 int ProcessCode::Call(int operation, int64_t refcon, void* a, void* b, void* c) {
     auto& self = *reinterpret_cast<ProcessCode*>(refcon);
@@ -29,7 +40,7 @@ int ProcessCode::Call(int operation, int64_t refcon, void* a, void* b, void* c) 
             chain = next;
         }
         return 0;
-    case eHostGetDSPType: *static_cast<KCFourCC*>(c) = "    "; return 0;
+    case eHostGetDSPType: *static_cast<KCFourCC*>(c) = self.m_DSPType; return 0;
     case eHostTextBox: return 0; // it may open: the user has a keyboard
     default: return -1;          // the library's own number formats are ours too
     }
@@ -43,7 +54,8 @@ int ProcessCode::Allocate(const Buffer& request, Buffer*& out) {
 }
 
 void ProcessCode::Execute(Buffer& buffer) {
-    std::vector<float>& memory = buffer.m_MemorySpace == ProcessMemory::eCoefficients ? m_Coefs : m_States;
+    if (size_t(buffer.m_MemorySpace) >= std::size(m_Memory)) return;
+    std::vector<float>& memory = m_Memory[buffer.m_MemorySpace];
     if (buffer.m_Offset < 0 || size_t(buffer.m_Offset) + size_t(buffer.m_Size) > memory.size()) return;
     auto* words = reinterpret_cast<float*>(buffer.m_Data);
     enum { write = 0, read = 1, readWrite = 2 };
@@ -57,20 +69,14 @@ void ProcessCode::Execute(Buffer& buffer) {
     if (onBuffer) onBuffer(buffer);
 }
 
-/// Three sections with two states each, a gain, and the peak in state 6.
-void ProcessCode::Run(std::span<float> samples) {
-    if (!m_IsEqualiser) return;
+std::vector<float> ProcessCode::Run(std::span<float> samples) {
+    std::vector<float> heard(samples.size() * size_t(m_NumOutputs));
+    if (heard.empty()) return heard;
+    int numSamples = m_Info.m_NumSamples = int(samples.size());
+    std::vector<KelvoSoundBuf> inputs(size_t(m_NumInputs), {samples.data()}), outputs;
+    for (int i = 0; i < m_NumOutputs; ++i) outputs.push_back({&heard[size_t(i)], m_NumOutputs});
     const std::lock_guard lock(m_Lock);
-    for (float& sample : samples) {
-        for (int band = 0; band < 3; ++band) {
-            const float* c = &m_Coefs[size_t(band) * 5];
-            float* s = &m_States[size_t(band) * 2];
-            const float out = c[0] * sample + s[0];
-            s[0] = c[1] * sample - c[3] * out + s[1];
-            s[1] = c[2] * sample - c[4] * out;
-            sample = out;
-        }
-        sample *= m_Coefs[15];
-        m_States[6] = std::max(m_States[6], std::abs(sample));
-    }
+    m_Function(inputs.data(), m_NumInputs, numSamples, outputs.data(), m_NumOutputs, &numSamples,
+               Place(ProcessMemory::eCoefficients), Place(ProcessMemory::eStates), nullptr, &m_Info);
+    return heard;
 }

@@ -1,18 +1,21 @@
 #pragma once
 
-#include <Components/ProcessMemory.h>
-#include <Core/FourCC.h>
+#include <Algorithm/Algorithm.h>
 
 #include <functional>
 #include <mutex>
 #include <span>
 #include <vector>
 
-/// The host side of one instance: its process memory, the callback that reads and writes it, and the
-/// equaliser's process code. Words are floats. The sound of other plug-ins comes out as it went in.
+/// The host side of one instance: the memory of its process code, the callback that reads and writes it, and
+/// the function that makes the sound. Words are floats.
 class ProcessCode {
 public:
-    explicit ProcessCode(KCFourCC component) : m_IsEqualiser(component == KCFourCC("EQ3M")) {}
+    /// Four blanks: the code runs on this processor.
+    explicit ProcessCode(KCFourCC dspType) : m_DSPType(dspType) {}
+
+    /// Makes room for what the plug-in has loaded (InitProcessCode).
+    void Attach(cALGORITHM& plugin);
 
     /// Told of every buffer that reaches the process code, on the thread that sends it.
     std::function<void(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER&)> onBuffer;
@@ -20,13 +23,15 @@ public:
     static int Call(int operation, int64_t refcon, void* a, void* b, void* c);
     int64_t Refcon() { return reinterpret_cast<int64_t>(this); }
 
-    void Run(std::span<float> samples);
+    /// Each input gets the samples. The outputs come back one sample each in turn; empty: it has no sound.
+    std::vector<float> Run(std::span<float> samples);
 
 private:
     using Buffer = KPAPI_PROCESS_MEMORY::BUFFER_HEADER;
 
     int Allocate(const Buffer& request, Buffer*& out);
     void Execute(Buffer& buffer);
+    char* Place(int memorySpace) { return reinterpret_cast<char*>(m_Memory[memorySpace].data()); }
 
     /// Guards the memory: the sound is made on a thread of its own. A copy has another one.
     struct Lock : std::mutex {
@@ -35,6 +40,9 @@ private:
     };
 
     Lock m_Lock;
-    bool m_IsEqualiser;
-    std::vector<float> m_Coefs = std::vector<float>(16), m_States = std::vector<float>(7);
+    KCFourCC m_DSPType;
+    KCNativeProcessFunc::MainProcessFunc m_Function = nullptr;
+    int m_NumInputs = 0, m_NumOutputs = 0;
+    KPAPI_PROCESS_MEMORY::sNativeShellInfo m_Info = {};
+    std::vector<float> m_Memory[2]; ///< states and coefficients
 };

@@ -13,8 +13,8 @@
 int ShowComponents(const FM::KCStPath& hostBundle);
 void ShowResources(KTResContainerType* container);
 void ShowParameters(cALGORITHM& plugin);
-/// What reaches the process code when a parameter is turned, and what comes out of it.
-void ShowSound(cALGORITHM& plugin, ProcessCode& code);
+/// What reaches the process code when a parameter is turned, and what comes out of it, also as files.
+int ShowSound(cALGORITHM& plugin, ProcessCode& code, const FM::KCStPath& folder);
 /// The plug-in's window, before and after a user turned a knob.
 int ShowWindow(cALGORITHM& plugin, KTResContainerType*& container, const FM::KCStPath& folder);
 /// The curve by itself, as a host draws it that has windows of its own.
@@ -33,5 +33,5 @@ int ShowDesktop(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& cont
 void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer);
 void Turn(cALGORITHM& plugin, const char* param, double realWorld);
 void ShowGains(cALGORITHM& plugin, const char* when);
-/// How loud a sine comes out. Plays to a copy of the process code, so that no meter moves.
-void ShowLevel(cALGORITHM& plugin, ProcessCode code, double frequency);
+/// How loud a sine comes out, and the sound itself.
+std::vector<float> ShowLevel(cALGORITHM& plugin, ProcessCode& code);

@@ -3,26 +3,30 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <fstream>
 #include <numbers>
 
 namespace {
 
-/// A second of a sine at -12 dB.
-std::vector<float> Sine(double frequency, double sampleRate) {
+/// A second of 1000 Hz at -12 dB.
+std::vector<float> Sine(int sampleRate) {
     std::vector<float> samples(static_cast<size_t>(sampleRate));
     for (size_t i = 0; i < samples.size(); ++i)
-        samples[i] = 0.25f * float(std::sin(2 * std::numbers::pi * frequency * double(i) / sampleRate));
+        samples[i] = 0.25f * float(std::sin(2 * std::numbers::pi * 1000 * double(i) / sampleRate));
     return samples;
 }
 
-/// The plug-in's meter reads it.
-void Play(ProcessCode& code, cALGORITHM& plugin, double frequency) {
-    std::vector<float> samples = Sine(frequency, plugin.GetSampleRate());
-    code.Run(samples);
-    plugin.GetMeterManager().ReadFromDSP();
-    plugin.DoIdle(kRefreshDisplay);
-    if (const sCONTROL_PARAM* meter = plugin.GetParam(plugin.GetParamIDFromName("Output Meter")))
-        std::printf("  %.0f Hz at -12 dB comes out at %s\n", frequency, meter->GetStringValue().c_str());
+/// A WAV file with 16 bits for each sample.
+int Save(const std::vector<float>& samples, int numChannels, int sampleRate, const FM::KCStPath& file) {
+    std::ofstream out(file.GetNativePathString().c_str(), std::ios::binary);
+    const auto put = [&](auto value) { out.write(reinterpret_cast<const char*>(&value), sizeof value); };
+    const int frame = numChannels * 2, size = int(samples.size()) * 2;
+    out << "RIFF", put(size + 36), out << "WAVEfmt ", put(16), put(int16_t{1}), put(int16_t(numChannels));
+    put(sampleRate), put(sampleRate * frame), put(int16_t(frame)), put(int16_t{16}), out << "data", put(size);
+    for (const float sample : samples) put(int16_t(std::lround(std::clamp(sample, -1.f, 1.f) * 32767)));
+    if (!out.flush()) return eFMWriteFailed;
+    std::printf("  %s\n", file.GetNativePathString().c_str());
+    return 0;
 }
 
 void Bypass(cALGORITHM& plugin, bool bypass) {
@@ -41,22 +45,31 @@ void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer) {
     std::puts("");
 }
 
-void ShowSound(cALGORITHM& plugin, ProcessCode& code) {
+std::vector<float> ShowLevel(cALGORITHM& plugin, ProcessCode& code) {
+    std::vector<float> samples = Sine(plugin.GetSampleRate()), heard = code.Run(samples);
+    if (heard.empty()) return heard;
+    const float peak = *std::max_element(heard.begin() + ptrdiff_t(heard.size() / 2), heard.end());
+    std::printf("  1000 Hz at -12 dB comes out at %.1f dB\n", 20 * std::log10(peak));
+    return heard;
+}
+
+int ShowSound(cALGORITHM& plugin, ProcessCode& code, const FM::KCStPath& folder) {
     std::puts("\nPlaying");
-    Play(code, plugin, 1000);
+    ShowLevel(plugin, code);
     code.onBuffer = ShowBuffer;
-    Turn(plugin, "Mid Gain", 6);
-    Play(code, plugin, 1000);
+    for (const char* gain : {"Gain", "Mid Gain"}) Turn(plugin, gain, 6);
+    const std::vector<float> heard = ShowLevel(plugin, code);
+    plugin.GetMeterManager().ReadFromDSP();
+    int error = 0;
+    if (!heard.empty()) {
+        const int rate = plugin.GetSampleRate();
+        error = Save(Sine(rate), 1, rate, FM::KCStPath(folder, "Before.wav"));
+        if (!error) error = Save(heard, plugin.GetNumOutputs(), rate, FM::KCStPath(folder, "After.wav"));
+    }
     Bypass(plugin, true);
     Bypass(plugin, false);
     Turn(plugin, "Low Gain", -9);
     Turn(plugin, "High Gain", 3);
     code.onBuffer = nullptr;
-}
-
-void ShowLevel(cALGORITHM& plugin, ProcessCode code, double frequency) {
-    std::vector<float> samples = Sine(frequency, plugin.GetSampleRate());
-    code.Run(samples);
-    const float peak = *std::max_element(samples.begin() + ptrdiff_t(samples.size() / 2), samples.end());
-    std::printf("  %.0f Hz at -12 dB comes out at %.1f dB\n", frequency, 20 * std::log10(peak));
+    return error;
 }

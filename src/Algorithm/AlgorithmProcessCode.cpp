@@ -94,11 +94,19 @@ int cALGORITHM::InitProcessCode() {
     if (m_IsNative) {
         FM::KCStPath path;
         if (const int error = GetPathToNativeProcessDLL(path)) return error;
-        const KCFixedString<63>& name = m_CD.compProcCodeDesc.GetProcessFuncName();
+        // Scans fill it in; who opens a plug-in by itself needn't.
+        ProcessMemory::CProcCodeDesc& code = m_CD.compProcCodeDesc;
+        const std::vector<CProcCodeDesc>& known = m_ProcessCodeManager.ProcCodeDescs();
+        if (code.GetProcessFuncName().empty() && !known.empty()) code = known.front();
+        const KCFixedString<63>& name = code.GetProcessFuncName();
         m_NativeProcessFunc = std::make_unique<KCNativeProcessFunc>(path, name.c_str());
         const int error = m_NativeProcessFunc->GetError();
         if (error)
-            KELVO_LOG(eLogError, "cALGORITHM", "no process module has the function \"" << name << "\"");
+            KELVO_LOG(eLogError, "cALGORITHM",
+                      "the process code \""
+                          << name << "\" isn't in "
+                          << (path.IsFile() ? path.GetLeaf().c_str()
+                                            : "GenericMultiCoreProcessor.dll beside the plug-in"));
         if (GetPluginValue_bool("UsesVecLibSetup", false))
             m_VecLibSetup.InitVecLibSetupPtrs(*m_NativeProcessFunc);
         if (error) return error;
@@ -129,8 +137,9 @@ int cALGORITHM::GetNativeProcessDetails(KCFixedStringBase& resourceType, KCFixed
     const bool isGeneric =
         IsExistSpecificDiagnosticsFolder(m_CD.pluginFilePath, "generic_multicore_processor");
     const ProcessorType processor = isGeneric ? eProcessorMultiCore : GetCPUType();
-    FM::KCStPath folder;
-    if (const int error = FM::GetPathToBundleDLLFolder(m_CD.pluginFilePath, folder)) return error;
+    FM::KCStPath folder = m_CD.pluginFilePath.GetParent(); // of a module without a bundle
+    if (!m_CD.pluginFilePath.IsFile(true))
+        if (const int error = FM::GetPathToBundleDLLFolder(m_CD.pluginFilePath, folder)) return error;
     if (m_DSPType != kNativeDSP) return 0;
 
     bool isBetterMissing = false; // then each worse one will do

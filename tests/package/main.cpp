@@ -4,10 +4,10 @@
 #include <Platform/modules.h>
 #include <Resources/ResourceManager.h>
 
-#include "support/FakeHost.h"
+#include "ProcessCode.h"
 
-/// The smallest plug-in, as its host sees it: 6 dB more, and the process code multiplies by 2; bypassed,
-/// by 1.
+/// The smallest plug-in, as its host hears it: 6 dB more are twice as loud; bypassed, all comes out as it
+/// was.
 static bool IsGainLiving(const char* file) {
     Utils::KCBundle bundle;
     bundle.SetUseCaching(false);
@@ -21,28 +21,31 @@ static bool IsGainLiving(const char* file) {
     info.pluginFilePath = path;
     info.componentType = "ofPI";
     info.componentSubType = "GAIN";
-    FakeHost host;
+    ProcessCode code("    ");
     std::unique_ptr<cALGORITHM> plugin(create(info, container));
-    plugin->SetExecCallBack(FakeHost::Call, host.Refcon());
-    if (plugin->FinishCreate() || plugin->InitInstanceData() || plugin->InitProcessCode() ||
-        plugin->InitData())
-        return false;
+    plugin->SetExecCallBack(ProcessCode::Call, code.Refcon());
+    if (plugin->FinishCreate() || plugin->InitInstanceData() || plugin->InitProcessCode()) return false;
+    code.Attach(*plugin);
+    if (plugin->InitData()) return false;
     plugin->SetProcessActive(true);
+    const auto hear = [&] {
+        float sample = 0.25f;
+        return code.Run({&sample, 1}).at(0);
+    };
     KTBuffers* chain = plugin->UpdateParamRealWorld(0, 6);
     plugin->SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
     plugin->DoIdle(kRefreshDisplay);
-    const float coefficient = host.Word<float>(ProcessMemory::eCoefficients, 0);
-    const bool isLoud =
-        coefficient > 1.99f && coefficient < 2 && plugin->GetParam(0)->GetStringValue() == "6.0 dB";
-    if (!isLoud) std::printf("%g %s\n", coefficient, plugin->GetParam(0)->GetStringValue().c_str());
+    const float loud = hear();
+    const bool isLoud = loud > 0.49f && loud < 0.5f && plugin->GetParam(0)->GetStringValue() == "6.0 dB";
+    if (!isLoud) std::printf("%g %s\n", loud, plugin->GetParam(0)->GetStringValue().c_str());
     plugin->SetBypass(true);
     plugin->UpdateDSPCoefs(true);
-    const bool isAudible = host.Word<float>(ProcessMemory::eCoefficients, 0) > 0.99f;
-    if (!isAudible) std::puts("silent when it is bypassed");
+    const bool isAsItWas = hear() == 0.25f;
+    if (!isAsItWas) std::puts("changed while it is bypassed");
     plugin->Dispose();
     plugin.reset();
     RM::DetachResContainer(container);
-    return isLoud && isAudible;
+    return isLoud && isAsItWas;
 }
 
 int main(int, char** arguments) {
