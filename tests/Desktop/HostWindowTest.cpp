@@ -15,7 +15,7 @@ struct Place {
     std::string Text() const { return std::to_string(x) + " " + std::to_string(y); }
 };
 constexpr Place kLowGain{50, 328}, kMidGain{262, 328}, kPresets{300, 26}, kPreviousPreset{193, 26},
-    kCloseButton{745, -10};
+    kNextPreset{373, 26}, kSwitch{587, 26}, kCloseButton{745, -10};
 
 /// The local server knows one factory preset, and wants the preset browser in place of the menu.
 std::vector<std::string> Answer(const std::string& text) {
@@ -124,6 +124,15 @@ TEST_F(HostWindow, KnobsTurn) {
     Type(kMidGain, "-7", "Escape");
     Type(kMidGain, "-9", "Return");
     EXPECT_EQ(Value("Mid Gain"), -9);
+}
+
+TEST_F(HostWindow, StepsThroughThePresetsOfBothSetups) {
+    for (int setup = 0; setup < 2; ++setup) {
+        Mouse(kSwitch, "click 1");
+        const double before = Value("Mid Gain");
+        Mouse(kNextPreset, "click 1");
+        EXPECT_NE(Value("Mid Gain"), before);
+    }
 }
 
 TEST_F(HostWindow, ClosesAndOpensAgain) {
