@@ -160,9 +160,22 @@ int KCResContainer_Base::BeginWrite() { return eNoErr; }
 int KCResContainer_Base::EndWrite() { return eNoErr; }
 int KCResContainer_Base::FinishWrite() { return eNoErr; }
 
+void KCResContainer_Base::ForgetModulesThatHaveGone() {
+    std::erase_if(m_Modules, [](const KSAttachedModule& known) {
+        return platform::module_path(known.m_Module) != known.m_File;
+    });
+}
+
+void KCResContainer_Base::AttachModule(KTNativeDLLRefType* module) {
+    ForgetModulesThatHaveGone();
+    std::erase_if(m_Modules, [=](const KSAttachedModule& known) { return known.m_Module == module; });
+    m_Modules.push_back({module, platform::module_path(module)});
+}
+
 int KCResContainer_Base::GetHMODULE(KTNativeDLLRefType*& module) {
-    if (!m_Module) return eRMInvalidNativeResContainer;
-    module = m_Module;
+    ForgetModulesThatHaveGone();
+    if (m_Modules.empty()) return eRMInvalidNativeResContainer;
+    module = m_Modules.back().m_Module;
     return eNoErr;
 }
 

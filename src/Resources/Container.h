@@ -11,6 +11,7 @@
 #include <memory>
 #include <mutex>
 #include <set>
+#include <string>
 #include <vector>
 
 /// What the resource manager opens. Everybody else works with "Resources/ResourceManager.h".
@@ -110,7 +111,9 @@ public:
     virtual void OnCloseStillRetained();
     virtual bool IsModule();
     virtual int GetRawResourceData(const KCResKey& key, Utils::KCStMemObj& bytes);
-    virtual int GetHMODULE(KTNativeDLLRefType*& module);
+    /// The one that was attached last, of those that are still loaded.
+    int GetHMODULE(KTNativeDLLRefType*& module);
+    void AttachModule(KTNativeDLLRefType* module);
     /// Fills the record's bytes.
     virtual int LoadResource(KTResourceType* record) = 0;
     virtual int WriteNewResource(KTResourceType* record);
@@ -163,6 +166,13 @@ private:
     };
     using Records = std::multiset<std::unique_ptr<KTResourceType>, ByKey>;
 
+    /// Of a module that has gone, the handle may be another one's by now.
+    struct KSAttachedModule {
+        KTNativeDLLRefType* m_Module;
+        std::string m_File;
+    };
+    void ForgetModulesThatHaveGone();
+
     KTResourceType* Find(const KCResKey& key) const;
     Records::iterator Find(const KTResourceType* record) const;
     KTResourceType* Insert(std::unique_ptr<KTResourceType> record);
@@ -173,6 +183,7 @@ private:
     int WriteOneResource(KTResourceType* record, bool& removed);
     void Remove(KTResourceType* record);
 
+    std::vector<KSAttachedModule> m_Modules;
     Records m_Records;
     Records m_Removed; ///< deleted ones without their objects: somebody may still hold a handle
     uint64_t m_OpeningNumber;

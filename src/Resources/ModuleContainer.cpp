@@ -24,9 +24,10 @@ bool FindResource(KTNativeDLLRefType* module, const KCResKey& key, std::span<con
 KCResContainer_dll::KCResContainer_dll(const KCResContainerInfo& info)
     : KCResContainer_Base(info),
       m_Resources(platform::load_module(FM::GetStoredPath(m_ResourcesPath.GetPathRef()), true)) {
-    if (m_Module) return;
-    m_Module = m_Resources;
-    SetError(m_Module ? eNoErr : LastSystemError());
+    if (m_Resources)
+        AttachModule(m_Resources);
+    else if (!m_Module)
+        SetError(LastSystemError());
 }
 
 KCResContainer_dll::~KCResContainer_dll() {

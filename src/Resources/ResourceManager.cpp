@@ -220,7 +220,7 @@ int AttachResContainer(KTNativeDLLRefType* module, KTResContainerType*& containe
     ContainerPtr opened;
     if (const int error = Open(KCResContainerInfo(module, flags), opened)) return error;
     opened->Lock();
-    opened->m_Module = module; // the one before may have been unloaded
+    opened->AttachModule(module);
     opened->Unlock();
     container = opened.get();
     return eNoErr;

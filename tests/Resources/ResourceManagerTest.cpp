@@ -89,11 +89,44 @@ TEST(ResourceManager, AttachesToLoadedModules) {
     EXPECT_EQ(platform::use_count(module), 1);
     platform::unload_module(module);
     EXPECT_TRUE(RM::DoesResourceExist(byPath, {"PNG_", 100})); // whoever else has it open keeps it
+    EXPECT_EQ(RM::GetHMODULE(byPath, found), 0);
+    EXPECT_EQ(platform::module_path(found), file);
     RM::CloseResContainer(byPath);
 
     KTNativeDLLRefType* alone = platform::load_module(KELVO_TEST_MODULES "/probe.dll");
     EXPECT_EQ(RM::AttachResContainer(alone, attached, 0), -2008);
     platform::unload_module(alone);
+}
+
+TEST(ResourceManager, AContainerKnowsTheModulesThatAreThere) {
+    TestBundle bundle;
+    const std::string folder = bundle.Folder() / "X.bundle/Contents/Win64/";
+    std::filesystem::create_directories(folder);
+    KTResContainerType *opened = bundle.Open(), *attached = nullptr;
+    const auto find = [&] {
+        KTNativeDLLRefType* found = nullptr;
+        RM::GetHMODULE(opened, found);
+        return found;
+    };
+    for (const int first : {0, 1}) {
+        KTNativeDLLRefType* modules[2];
+        for (const int i : {0, 1}) {
+            const std::string file = folder + "XY"[i] + ".dll";
+            std::filesystem::copy_file(KELVO_TEST_MODULES "/probe.dll", file,
+                                       std::filesystem::copy_options::skip_existing);
+            modules[i] = platform::load_module(file.c_str());
+            EXPECT_EQ(RM::AttachResContainer(modules[i], attached, 0), 0);
+            EXPECT_EQ(find(), modules[i]);
+            RM::DetachResContainer(attached);
+        }
+        platform::unload_module(modules[first]);
+        EXPECT_EQ(find(), modules[1 - first]);
+        platform::unload_module(modules[1 - first]);
+        KTNativeDLLRefType* other = platform::load_module(KELVO_TEST_MODULES "/probe.dll"); // in their place
+        EXPECT_EQ(find(), nullptr);
+        platform::unload_module(other);
+    }
+    RM::CloseResContainer(opened);
 }
 
 TEST(ResourceManager, AnswersAlsoWhenItIsGone) {
