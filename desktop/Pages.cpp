@@ -11,7 +11,6 @@
 #include <map>
 #include <memory>
 #include <string>
-#include <utility>
 
 G_GNUC_BEGIN_IGNORE_DEPRECATIONS
 
@@ -87,7 +86,7 @@ private:
     json m_Place = json::object(); ///< as the library and the user have it
     std::deque<Key> m_Keys;        ///< wait for the library, in order
     int m_LastKey = 0;
-    bool m_IsReplaying = false, m_Waits = false, m_WasShown = false;
+    bool m_IsReplaying = false, m_Waits = false;
 };
 
 Page::Page(int id) : m_Id(id) {
@@ -250,7 +249,8 @@ void Page::Place(const json& changes) {
     if (isVisible == bool(gtk_widget_get_visible(m_Window))) return;
     if (!isVisible) return gtk_widget_hide(m_Window);
     gtk_widget_show(m_Window);
-    if (std::exchange(m_WasShown, true)) gtk_window_move(window, x, y); // else it stands where it last did
+    gtk_window_move(window, x, y); // or it stands where it last did
+    if (m_Waits) return gdk_window_lower(gtk_widget_get_window(m_Window));
     gtk_widget_grab_focus(m_View);
     gtk_window_present_with_time(window, gdk_x11_get_server_time(gtk_widget_get_window(m_Window)));
 }

@@ -22,8 +22,8 @@ struct real_page : page {
     const int id;
     window* const host;
     inner::page_queue queue;
-    json placed;           // as the program has it
-    window* top = nullptr; // around a page that is embedded; with our hook
+    json placed; // as the program has it
+    std::vector<window*> watched;
 };
 
 struct {
@@ -34,7 +34,15 @@ struct {
 
 inner::desktop_program& helper();
 
+/// An embedded page's window is one of several.
+std::vector<window*> with_parents(window* w) {
+    std::vector<window*> list;
+    for (; w; w = parent(w)) list.push_back(w);
+    return list;
+}
+
 json describe(window* host) {
+    const bool is_embedded = parent(host);
     point at{};
     to_screen(host, at);
     const rect area = client(host), outer = bounds(host);
@@ -45,9 +53,9 @@ json describe(window* host) {
               {"height", area.bottom},
               {"title", title(host)},
               {"frame", (word(host, field::style) & style::caption) == style::caption},
-              {"window", inner::native_number(parent(host) ? host : owner(host))},
-              {"above", bool(extended & style::top_most)},
-              {"waits", !is_enabled(host)},
+              {"window", inner::native_number(is_embedded ? host : owner(host))},
+              {"above", !is_embedded && extended & style::top_most},
+              {"waits", !std::ranges::all_of(with_parents(host), is_enabled)},
               {"opacity", extended & style::layered ? double(word(host, field::alpha)) / 255 : 1},
               {"visible", is_visible(host)}};
 
@@ -65,25 +73,35 @@ json describe(window* host) {
     return line;
 }
 
-int64_t follow_host(window* host, uint32_t number, uint64_t a, int64_t b, uint64_t, void* data);
+int64_t follow_window(window* w, uint32_t number, uint64_t a, int64_t b, uint64_t host, void*);
 
-/// An embedded page hears nothing of it when the window around it moves.
-void watch_top(real_page& page, window* top) {
-    if (top == page.top) return;
-    if (page.top) remove_hook(page.top, follow_host, uint64_t(page.id));
-    if (top) add_hook(top, follow_host, uint64_t(page.id), &page);
-    page.top = top;
+/// What happens to the windows around it is no message to the page's own.
+void watch(real_page& page, std::vector<window*> windows) {
+    if (windows == page.watched) return;
+    const auto host = reinterpret_cast<uint64_t>(page.host);
+    for (window* w : page.watched) remove_hook(w, follow_window, host);
+    for (window* w : windows) add_hook(w, follow_window, host, nullptr);
+    page.watched = std::move(windows);
+}
+
+real_page* page_of(window* host) {
+    const std::lock_guard guard(pages.lock);
+    for (const auto& [id, page] : pages.open)
+        if (page->host == host) return page.get();
+    return nullptr;
 }
 
 /// Tells only what has changed: the user may be moving the page.
-void place_page(real_page& page) {
-    watch_top(page, parent(page.host) ? root(page.host) : nullptr);
+void place_page(window* host) {
+    real_page* const page = page_of(host);
+    if (!page) return;
+    watch(*page, with_parents(host));
     json changes = json::object();
-    const json now = describe(page.host);
+    const json now = describe(host);
     for (const auto& [name, value] : now.items())
-        if (page.placed[name] != value) changes[name] = page.placed[name] = value;
+        if (page->placed[name] != value) changes[name] = page->placed[name] = value;
     if (changes.empty()) return;
-    changes["page"] = page.id;
+    changes["page"] = page->id;
     changes["do"] = "place";
     helper().tell(changes);
 }
@@ -102,15 +120,15 @@ void follow_user(real_page& page, const json& event) {
     place(page.host, outer);
 }
 
-int64_t follow_host(window* host, uint32_t number, uint64_t a, int64_t b, uint64_t, void* data) {
-    const int64_t result = next_hook(host, number, a, b);
+int64_t follow_window(window* w, uint32_t number, uint64_t a, int64_t b, uint64_t host, void*) {
+    const int64_t result = next_hook(w, number, a, b);
     switch (number) { // the order of windows changes with the last three
     case msg::move:
     case msg::size:
     case msg::show:
     case msg::enable:
     case msg::activate:
-    case msg::activate_application: place_page(*static_cast<real_page*>(data));
+    case msg::activate_application: inner::run_there(reinterpret_cast<window*>(host), place_page);
     }
     return result;
 }
@@ -161,14 +179,12 @@ struct : web_engine {
             page = (pages.open[id] = std::make_unique<real_page>(id, host, events)).get();
         }
         if (!tell(page, "open")) return close(page), nullptr;
-        add_hook(host, follow_host, uint64_t(page->id), page);
-        place_page(*page);
+        place_page(host);
         return page;
     }
     void close(page* p) override {
         const int id = of(p).id;
-        remove_hook(of(p).host, follow_host, uint64_t(id));
-        watch_top(of(p), nullptr);
+        watch(of(p), {});
         tell(p, "close");
         const std::lock_guard guard(pages.lock);
         pages.open.erase(id);

@@ -422,6 +422,14 @@ bool set_parent(window* w, window* parent) {
     return true;
 }
 
+bool set_owner(window* w, window* owner) {
+    lock guard(desk().mutex);
+    record *r = desk().find(w), *o = root_of(desk().find(owner));
+    if (!r || r->parent || (owner && !o) || o == r) return fail(error_bad_window);
+    r->owner = o;
+    return true;
+}
+
 // Place and state
 
 rect bounds(window* w) {

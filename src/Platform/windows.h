@@ -193,6 +193,8 @@ KELVO_API window* window_at(point on_screen);                             // the
 
 /// Makes it a part of another window, or a top-level window without an owner (null).
 KELVO_API bool set_parent(window*, window* parent);
+/// A top-level window goes with its owner: the outermost window around this one, or nobody (null).
+KELVO_API bool set_owner(window*, window* owner);
 
 // Place and state
 

@@ -120,19 +120,34 @@ bool KCWebview2ComHandler::key(int code, bool down) {
 
 namespace {
 
-/// The plug-in's window takes the page's window along, and lets dialogs cover it.
+/// While the plug-in's window waits for a dialog, the page waits below it.
+void Enable(window* host, bool enabled) {
+    platform::raise(host, enabled ? platform::order::top_most : platform::order::not_top_most);
+    if (!enabled) platform::raise(host, platform::order::bottom);
+    platform::enable(host, enabled);
+}
+
+/// The plug-in's window takes the page's window along.
 int64_t WebViewOwnerSubclassProc(window* owner, uint32_t number, uint64_t a, int64_t b, uint64_t id, void*) {
     auto* host = reinterpret_cast<window*>(id);
     const webview* view = RecordOf(host);
-    const bool isOwned = platform::owner(host) == owner;
-    if (view && number == platform::msg::enable) {
-        platform::raise(host, a ? platform::order::top_most : platform::order::not_top_most);
-        if (!a) platform::raise(host, platform::order::bottom);
-        if (isOwned) platform::enable(host, a != 0);
-    } else if (view && number == platform::msg::show && isOwned && view->host->isNavigated) {
-        platform::show(host, a != 0);
+    if (view && platform::owner(host) == owner) {
+        if (number == platform::msg::enable) Enable(host, a != 0);
+        if (number == platform::msg::show && view->host->isNavigated) platform::show(host, a != 0);
     }
     return platform::next_hook(owner, number, a, b);
+}
+
+/// At each showing: a hidden page has no owner, and may have outlived the last one.
+void JoinOwner(webview* view) {
+    webview_host& host = *view->host;
+    window* const owner = platform::root(GetViewWindow(view->pluginView));
+    if (platform::parent(host.handle) || !platform::set_owner(host.handle, owner)) return;
+    const auto id = reinterpret_cast<uint64_t>(host.handle);
+    if (host.owner != owner) platform::remove_hook(host.owner, WebViewOwnerSubclassProc, id);
+    platform::add_hook(owner, WebViewOwnerSubclassProc, id, nullptr);
+    host.owner = owner;
+    if (owner) Enable(host.handle, platform::is_enabled(owner));
 }
 
 /// What other threads have posted and nobody will run.
@@ -170,10 +185,12 @@ int64_t WebViewWindowProc(window* handle, uint32_t number, uint64_t a, int64_t b
         return 1;
     }
     case msg::activate:
-        if (!(a & 0xFFFF)) break;
+        if (!(a & 0xFFFF) || !is_enabled(handle)) break;
         raise(handle, order::top_most);
         return 0;
-    case msg::activate_application: raise(handle, a ? order::top_most : order::not_top_most); break;
+    case msg::activate_application:
+        raise(handle, a && is_enabled(handle) ? order::top_most : order::not_top_most);
+        break;
     case msg::close:
         if (view->host->isClosing) {
             destroy_window(handle);
@@ -185,6 +202,9 @@ int64_t WebViewWindowProc(window* handle, uint32_t number, uint64_t a, int64_t b
         *reinterpret_cast<size_range*>(b) = {{view->minSize.x, view->minSize.y},
                                              {view->maxSize.x, view->maxSize.y}};
         return 0;
+    case msg::show:
+        if (a) JoinOwner(view);
+        break;
     case msg::title_double: place(handle, {0, 0, view->width, view->height}, place_no_move); return 0;
     case msg::non_client_destroy: OnDestroyed(handle, view); break;
     default: break;
@@ -214,12 +234,9 @@ int webview_init(webview* view) {
     }
     host->handle = host->handler.m_Window = handle;
     host->handler.m_URL = ToAddress(view->url);
-    host->owner = owner(handle);
     view->host = host.release();
     set_word(handle, field::user_data, reinterpret_cast<uint64_t>(view));
     ++g_NumViews;
-    if (view->host->owner)
-        add_hook(view->host->owner, WebViewOwnerSubclassProc, reinterpret_cast<uint64_t>(handle), nullptr);
     view->host->page = current_web_engine().open(handle, view->host->handler);
     return eNoErr;
 }

@@ -110,4 +110,28 @@ TEST_F(WebView, StandsBesideTheView) {
     EXPECT_EQ(Bounds().bottom, 1080);
 }
 
+TEST_F(WebView, GoesWithThePluginsWindowOnlyWhileItShows) {
+    Open();
+    platform::run_pending();
+    HideWebView(page);
+    view.Close();
+    platform::destroy_window(view.host);
+    ASSERT_TRUE(platform::is_window(window)); // with what the user has opened in there
+
+    const TestView next;
+    SetPluginViewRef(page, next.view);
+    ShowWebView(page);
+    EXPECT_EQ(platform::owner(window), next.host);
+    platform::enable(next.host, false); // a dialog opens
+    EXPECT_FALSE(platform::is_enabled(window));
+    ShowWebView(page);
+    for (platform::window* front : {static_cast<platform::window*>(nullptr), next.host.window})
+        platform::set_foreground(front); // the user looks at another program
+    EXPECT_FALSE(platform::word(window, platform::field::extended) & platform::style::top_most);
+    HideWebView(page);
+    platform::enable(next.host, true);
+    ShowWebView(page);
+    EXPECT_TRUE(platform::is_enabled(window));
+}
+
 } // namespace
