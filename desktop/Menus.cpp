@@ -29,16 +29,20 @@ void Choose(GtkWidget*, Path* path) {
     if (Question* question = FindQuestion(path->id)) question->answer = path->places;
 }
 
+/// GTK takes the mark away when a sub-menu opens.
+void KeepMark(GtkCheckMenuItem* item) { gtk_check_menu_item_set_active(item, TRUE); }
+
 GtkWidget* MakeItem(const json& item) {
     std::string text = item.value("text", "");
     if (item.value("line", false)) return gtk_separator_menu_item_new();
-    const bool isChecked = item.value("check", false), hasPicture = item.contains("picture");
-    if (isChecked && !hasPicture) {
+    const bool isChecked = item.value("check", false);
+    if (!item.contains("picture")) {
+        if (!isChecked) return gtk_menu_item_new_with_label(text.c_str());
         GtkWidget* widget = gtk_check_menu_item_new_with_label(text.c_str());
-        gtk_check_menu_item_set_active(GTK_CHECK_MENU_ITEM(widget), TRUE);
+        KeepMark(GTK_CHECK_MENU_ITEM(widget));
+        g_signal_connect(widget, "toggled", G_CALLBACK(KeepMark), nullptr);
         return widget;
     }
-    if (!hasPicture) return gtk_menu_item_new_with_label(text.c_str());
     if (isChecked) text += "  ✓"; // the picture has the mark's place
     GtkWidget* widget = gtk_image_menu_item_new_with_label(text.c_str());
     gtk_image_menu_item_set_image(GTK_IMAGE_MENU_ITEM(widget), MakePicture(item["picture"]));

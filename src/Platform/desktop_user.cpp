@@ -159,7 +159,8 @@ json describe(const menu* shown) {
     for (int i = 0; read_item(shown, i, item); ++i) {
         json& line = items.emplace_back(json{{"text", item.title.empty() ? item.text : item.title}});
         if (item.separator) line["line"] = true;
-        if (item.checked && has_check_marks(shown)) line["check"] = true;
+        if (item.checked && (item.look ? item.look->check_marks : has_check_marks(shown)))
+            line["check"] = true;
         if (item.disabled) line["off"] = true;
         if (item.look) line["look"] = describe(*item.look);
         if (item.picture && !item.picture->pixels.empty()) line["picture"] = describe(*item.picture);
