@@ -197,14 +197,15 @@ void Session::Draw() {
 
 } // namespace
 
-int ShowDesktop(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container) {
+int ShowDesktop(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container) try {
     std::setlocale(LC_CTYPE, ""); // for texts from input methods; numbers stay as they are
     std::string line;
-    while (XWindow::IsThereADisplay()) {
+    do {
         if (const int error = Session(plugin, code, container).Run()) return error;
         std::puts("Its window is closed. Return opens it again, Ctrl+D ends.");
         std::fflush(stdout);
-        if (!std::getline(std::cin, line)) break;
-    }
+    } while (std::getline(std::cin, line));
+    return 0;
+} catch (const XWindow::NoDisplay&) {
     return 0;
 }

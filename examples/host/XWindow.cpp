@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
-#include <stdexcept>
 #include <utility>
 
 using platform::mouse_kind;
@@ -27,14 +26,9 @@ constexpr struct {
 
 } // namespace
 
-bool XWindow::IsThereADisplay() {
-    Display* const display = XOpenDisplay(nullptr);
-    return display && XCloseDisplay(display) == 0;
-}
-
 XWindow::XWindow(const char* title, platform::extent size)
     : m_Display(XOpenDisplay(nullptr)), m_Size(size), m_Pointer(platform::cursor_position()) {
-    if (!m_Display) throw std::runtime_error("there is no X display");
+    if (!m_Display) throw NoDisplay("there is no X display");
     // Without these three a lost display ends the process.
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
     XSetIOErrorHandler([](Display*) { return 0; });

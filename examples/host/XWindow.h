@@ -10,6 +10,7 @@
 
 #include <functional>
 #include <memory>
+#include <stdexcept>
 #include <vector>
 
 /// A window on the X display, and one of the desktop in which the plug-in lives, always at the same place:
@@ -19,8 +20,10 @@
 /// It keeps a picture of what was drawn, so a pass has to draw only what changed.
 class XWindow {
 public:
-    static bool IsThereADisplay();
-    /// Throws a std::runtime_error without one.
+    struct NoDisplay : std::runtime_error {
+        using std::runtime_error::runtime_error;
+    };
+    /// Throws NoDisplay without one.
     XWindow(const char* title, platform::extent size);
     ~XWindow();
     XWindow(const XWindow&) = delete;
