@@ -217,7 +217,10 @@ TEST_F(DesktopPrograms, ShowLongTextsAndPictures) {
     const platform::dialog about{
         .size = {200, 90},
         .title = "About",
-        .controls = {{"EDIT", 1, {0, 0, 200, 90}, line + "\r\n" + line + "\r\n" + line,
+        .controls = {{"EDIT",
+                      1,
+                      {0, 0, 200, 90},
+                      line + "\r\n" + line + "\r\n" + line,
                       platform::style::edit_multi_line | platform::style::edit_read_only}}};
     const std::string size = m_Folder.Text() + "/size";
     const auto run = [&] {
@@ -282,6 +285,14 @@ struct PageLog : platform::page_events {
         if (down) log.push_back("key " + std::to_string(code));
         return code == 112;
     }
+    void Await(
+        const std::string& what, const std::function<void()>& ask = [] {}) {
+        for (int i = 0; i < 3000 && std::ranges::find(log, what) == log.end(); ++i) {
+            ask();
+            platform::run_pending(10);
+        }
+        EXPECT_THAT(log, testing::Contains(what));
+    }
     std::vector<std::string> log;
 };
 
@@ -295,25 +306,20 @@ TEST_F(DesktopPrograms, ShowPages) {
         document.querySelector('input').addEventListener('input', event => tell('typed ' + event.target.value));
         tell('start ' + window.first);</script>)");
     PageLog events;
-    const auto await = [&](const std::string& what) {
-        for (int i = 0; i < 3000 && std::ranges::find(events.log, what) == events.log.end(); ++i)
-            platform::run_pending(10);
-        EXPECT_THAT(events.log, testing::Contains(what));
-    };
     window* const host = OpenWindow("A Page");
     platform::page* const page = engine.open(host, events);
     ASSERT_NE(page, nullptr);
     engine.at_start(page, "window.first = 1;");
     engine.navigate(page, "file://" + folder / "page.html");
-    await("start 1");
-    await("navigated");
+    events.Await("start 1");
+    events.Await("navigated");
     engine.tell(page, "it's\n\"me\"");
-    await("heard it's\n\"me\"");
+    events.Await("heard it's\n\"me\"");
     engine.run(page, "tell('ran')");
-    await("ran");
+    events.Await("ran");
     desktop.Do(Window("A Page") + "key F1 type --delay 20 ab");
-    await("key 112");
-    await("typed ab");
+    events.Await("key 112");
+    events.Await("typed ab");
     platform::place(host, {300, 200, 600, 500});
 
     // Its owner would only hide the window, which nobody shows any more.
@@ -326,6 +332,30 @@ TEST_F(DesktopPrograms, ShowPages) {
     EXPECT_EQ(std::system(("pkill -KILL -P " + std::to_string(getpid()) + " KelvoPages").c_str()), 0);
     for (int i = 0; i < 3000 && platform::is_window(host); ++i) platform::run_pending(10);
     EXPECT_FALSE(platform::is_window(host));
+    engine.close(page);
+}
+
+TEST_F(DesktopPrograms, ShowPagesWithinAWindowThatMoves) {
+    platform::web_engine& engine = platform::current_web_engine();
+    if (!engine.available() || platform::page_in(owner)) GTEST_SKIP() << "WebKitGTK is missing";
+    m_Folder.Write("page.html", "");
+    const uint32_t look = platform::style::child | platform::style::visible;
+    window* const view = platform::create_window(
+        {.class_name = "Test", .style = look, .bounds = {10, 10, 290, 190}, .parent = owner});
+    window* const host = platform::create_window(
+        {.class_name = "Test", .style = look, .bounds = {5, 5, 205, 105}, .parent = view});
+    PageLog events;
+    platform::page* const page = engine.open(host, events);
+    engine.navigate(page, "file://" + m_Folder / "page.html");
+    events.Await("navigated");
+    const auto where = [&] {
+        engine.run(page, "window.chrome.webview.postMessage(`at ${screenX} ${screenY}`)");
+    };
+    events.Await("at 115 115", where);
+    platform::place(owner, {200, 150, 500, 350});
+    events.Await("at 215 165", where);
+    platform::place(view, {20, 30, 300, 200});
+    events.Await("at 225 185", where);
     engine.close(page);
 }
 
