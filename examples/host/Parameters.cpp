@@ -20,7 +20,7 @@ void Turn(cALGORITHM& plugin, const char* name, double realWorld) {
 void ShowGains(cALGORITHM& plugin, const char* when) {
     plugin.DoIdle(kRefreshDisplay);
     std::printf("  %s:", when);
-    for (const char* name : {"Low Gain", "Mid Gain", "High Gain"})
+    for (const char* name : {"Gain", "Low Gain", "Mid Gain", "High Gain"})
         if (const sCONTROL_PARAM* param = plugin.GetParam(plugin.GetParamIDFromName(name)))
             std::printf("  %s %s", name, param->GetStringValue().c_str());
     std::puts("");

@@ -61,7 +61,7 @@ void ProcessCode::Execute(Buffer& buffer) {
     enum { write = 0, read = 1, readWrite = 2 };
     float* place = &memory[size_t(buffer.m_Offset)];
     {
-        const std::lock_guard lock(m_Lock);
+        const std::lock_guard lock(*m_Lock);
         if (buffer.m_MemoryOperation == write) std::copy_n(words, buffer.m_Size, place);
         if (buffer.m_MemoryOperation == read) std::copy_n(place, buffer.m_Size, words);
         if (buffer.m_MemoryOperation == readWrite) std::swap_ranges(words, words + buffer.m_Size, place);
@@ -75,7 +75,7 @@ std::vector<float> ProcessCode::Run(std::span<float> samples) {
     int numSamples = m_Info.m_NumSamples = int(samples.size());
     std::vector<KelvoSoundBuf> inputs(size_t(m_NumInputs), {samples.data()}), outputs;
     for (int i = 0; i < m_NumOutputs; ++i) outputs.push_back({&heard[size_t(i)], m_NumOutputs});
-    const std::lock_guard lock(m_Lock);
+    const std::lock_guard lock(*m_Lock);
     m_Function(inputs.data(), m_NumInputs, numSamples, outputs.data(), m_NumOutputs, &numSamples,
                Place(ProcessMemory::eCoefficients), Place(ProcessMemory::eStates), nullptr, &m_Info);
     return heard;

@@ -3,6 +3,7 @@
 #include <Algorithm/Algorithm.h>
 
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <span>
 #include <vector>
@@ -33,13 +34,8 @@ private:
     void Execute(Buffer& buffer);
     char* Place(int memorySpace) { return reinterpret_cast<char*>(m_Memory[memorySpace].data()); }
 
-    /// Guards the memory: the sound is made on a thread of its own. A copy has another one.
-    struct Lock : std::mutex {
-        Lock() = default;
-        Lock(const Lock&) {}
-    };
-
-    Lock m_Lock;
+    /// Guards the memory: the sound is made on a thread of its own. Copies share it.
+    std::shared_ptr<std::mutex> m_Lock = std::make_shared<std::mutex>();
     KCFourCC m_DSPType;
     KCNativeProcessFunc::MainProcessFunc m_Function = nullptr;
     int m_NumInputs = 0, m_NumOutputs = 0;

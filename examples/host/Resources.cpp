@@ -1,6 +1,6 @@
 #include "Shows.h"
 
-#include <Resources/ResourceManager.h>
+#include <Resources/ResHandles.h>
 
 #include <cstdio>
 
@@ -12,11 +12,7 @@ void ShowResources(KTResContainerType* container) {
         ids.clear();
         RM::GetResIDList(container, type, ids);
         uint64_t bytes = 0;
-        for (const auto& id : ids) {
-            uint64_t size = 0;
-            RM::GetRawResSize(container, KCResKey(type, id), size);
-            bytes += size;
-        }
+        for (const auto& id : ids) bytes += RM::KCStRes(container, KCResKey(type, id)).GetResSize();
         std::printf("  %-12s %3zu of them, %7llu bytes\n", type.c_str(), ids.size(),
                     static_cast<unsigned long long>(bytes));
     }
