@@ -17,6 +17,10 @@ void Turn(cALGORITHM& plugin, const char* name, double realWorld) {
     plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
 }
 
+void TurnGain(cALGORITHM& plugin, double decibels) {
+    for (const char* name : {"Gain", "Mid Gain"}) Turn(plugin, name, decibels);
+}
+
 void ShowGains(cALGORITHM& plugin, const char* when) {
     plugin.DoIdle(kRefreshDisplay);
     std::printf("  %s:", when);

@@ -32,6 +32,7 @@ int ShowDesktop(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& cont
 
 void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer);
 void Turn(cALGORITHM& plugin, const char* param, double realWorld);
+void TurnGain(cALGORITHM& plugin, double decibels);
 void ShowGains(cALGORITHM& plugin, const char* when);
 /// How loud a sine comes out, and the sound itself.
 std::vector<float> ShowLevel(cALGORITHM& plugin, ProcessCode& code);

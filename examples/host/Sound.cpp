@@ -57,7 +57,7 @@ int ShowSound(cALGORITHM& plugin, ProcessCode& code, const FM::KCStPath& folder)
     std::puts("\nPlaying");
     ShowLevel(plugin, code);
     code.onBuffer = ShowBuffer;
-    for (const char* gain : {"Gain", "Mid Gain"}) Turn(plugin, gain, 6);
+    TurnGain(plugin, 6);
     const std::vector<float> heard = ShowLevel(plugin, code);
     plugin.GetMeterManager().ReadFromDSP();
     int error = 0;

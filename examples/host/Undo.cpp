@@ -14,8 +14,8 @@ void ShowUndo(cALGORITHM& plugin) {
                                  Undo::eSkipIfEqual);
     };
     record(Undo::InitialSettingsEvent);
-    Turn(plugin, "Mid Gain", -12);
-    record("Mid Gain");
+    TurnGain(plugin, -12);
+    record("Gain");
     ShowGains(plugin, "turned");
     Undo::API::ExecuteUndo(undo);
     ShowGains(plugin, "undone");
