@@ -67,7 +67,10 @@ std::shared_ptr<queue> typed_into() {
     return front ? front->thread : mine();
 }
 
+/// Before the keys change with it: a thread for which nothing is on its way learns what else went up or down,
+/// over other windows and none.
 void put(queue& q, event e) {
+    if (q.input.empty()) q.keys = desk().keys;
     e.at = desk().cursor;
     q.input.push_back(e);
     q.ring();
@@ -76,12 +79,13 @@ void put(queue& q, event e) {
 void press(int code, bool down, bool extended = false, char32_t character = 0) {
     lock guard(desk().mutex);
     code &= 0xFF;
-    desk().keys[code] = down;
     const event e{
         .what = event::key, .code = code, .down = down, .extended = extended, .character = character};
-    if (auto q = typed_into()) return put(*q, e);
-    if (down) return;
-    for (auto& [thread, q] : desk().queues) put(*q, e); // none of them keeps the key down
+    if (auto q = typed_into())
+        put(*q, e);
+    else if (!down)
+        for (auto& [thread, each] : desk().queues) put(*each, e); // none of them keeps the key down
+    desk().keys[code] = down;
 }
 
 /// Who gets the mouse now; when its thread takes the event, that is looked at again.
@@ -94,16 +98,18 @@ std::shared_ptr<queue> under_mouse(window* w) {
 /// At a point of the screen, with the mutex held.
 void put_mouse(window* w, mouse_kind action, point at, button which, uint64_t extra) {
     desk().cursor = at;
-    if (action != mouse_kind::move) desk().keys[int(which)] = action != mouse_kind::up;
-    const auto q = under_mouse(w);
-    if (!q) return;
-    const event next{.what = event::mouse, .asked = w, .action = action, .code = int(which), .extra = extra};
-    if (action == mouse_kind::move && !q->input.empty()) {
-        // Old moves must not arrive after somebody has put the cursor elsewhere.
-        const event& last = q->input.back();
-        if (last.what == event::mouse && last.action == action && last.extra == extra) q->input.pop_back();
+    if (const auto q = under_mouse(w)) {
+        const event next{
+            .what = event::mouse, .asked = w, .action = action, .code = int(which), .extra = extra};
+        if (action == mouse_kind::move && !q->input.empty()) {
+            // Old moves must not arrive after somebody has put the cursor elsewhere.
+            const event& last = q->input.back();
+            if (last.what == event::mouse && last.action == action && last.extra == extra)
+                q->input.pop_back();
+        }
+        put(*q, next);
     }
-    put(*q, next);
+    if (action != mouse_kind::move) desk().keys[int(which)] = action != mouse_kind::up;
 }
 
 constexpr int64_t double_tap_time = 600'000'000; // nanoseconds

@@ -133,6 +133,13 @@ TEST(Input, KeyStateBelongsToTheMessageInHand) {
     EXPECT_EQ(w.Count(msg::key_down), 0);
     EXPECT_FALSE(key_down(keys::alt)) << "released in another program";
     set_foreground(w);
+
+    mouse(w, mouse_kind::down, {10, 10}, button::right);
+    run_pending();
+    mouse(nullptr, mouse_kind::up, {900, 10}, button::right); // no window is there
+    mouse(w, mouse_kind::move, {10, 10});
+    run_pending();
+    EXPECT_FALSE(key_down(keys::right_button));
 }
 
 TEST(Input, TouchesTravelAsOneList) {

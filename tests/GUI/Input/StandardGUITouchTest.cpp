@@ -1,6 +1,7 @@
 #include "GUI/Input/StandardGUITouch.h"
 
 #include "GUI/Controls/Toggle.h"
+#include "Platform/input.h"
 #include "support/ControlCase.h"
 #include "support/InputGUI.h"
 #include "support/TestClock.h"
@@ -101,6 +102,16 @@ TEST_F(StandardGUITouch, AFingerDragsWhatItLandedOn) {
     EXPECT_TRUE(Heard(box).ends_with("lift up release ")) << "its gesture ends";
     EXPECT_EQ(gui->Active(), "");
     EXPECT_FALSE(Touch({})) << "the system couldn't read them";
+
+    gui->Wheel(10, 40, 1); // selects it
+    platform::key(platform::keys::shift, true);
+    platform::run_pending();
+    Heard(box);
+    Finger(eWentDown | ePrimary, 200, 200);
+    platform::key(platform::keys::shift, false);
+    platform::run_pending();
+    EXPECT_EQ(Heard(box), "") << "the finger is beside it";
+    Finger(eWentUp, 200, 200);
 }
 
 TEST_F(StandardGUITouch, TheMouseWaitsForTheLastFinger) {
