@@ -1,288 +1,296 @@
-#include "../examples/host/GUIEvents.h"
-#include "Platform/input.h"
+#include "FuzzWindow.h"
 #include "Platform/menus.h"
 #include "Platform/user.h"
-#include "PluginView/PluginView.h"
 #include "support/TestClock.h"
-#include "support/TestGUI.h"
 
-#include <map>
+#include <array>
+#include <cstdio>
+#include <optional>
+#include <set>
+
+using namespace platform;
 
 namespace {
 
-/// The rest of the input; behind its end come zeros.
-class KCBytes {
-public:
-    KCBytes(const uint8_t* data, size_t size) : m_Data(data), m_End(data + size) {}
-    bool IsAtEnd() const { return m_Data == m_End; }
-    int Next() { return IsAtEnd() ? 0 : *m_Data++; }
-    int Below(int count) { return Next() % count; }
-    template <size_t N> std::string Pick(const char* const (&words)[N]) { return words[Next() % N]; }
+/// What happens next: four bytes of the input.
+struct KSMoment {
+    enum KEAction {
+        eMove,
+        eClick, ///< down with the left button; in a menu or before a question: the answer
+        eLetGo,
+        eDoubleClick,
+        eOtherButton,
+        eWheel,
+        eKey,
+        eHoldKey, ///< Shift, Ctrl or Alt
+        eFingerDown,
+        eFingerMoves,
+        eFingerUp,
+        eFront,  ///< another window, or another program
+        eWindow, ///< closes or opens, or its plug-in is removed
+        eHost,   ///< the host or the plug-in changes something
+        eCommand,
+        eAnswer, ///< to the next thing that the host hears: a command
+    };
+    KEAction action;
+    int variant; ///< 0 to 15
+    int x, y, more;
 
-private:
-    const uint8_t *m_Data, *const m_End;
+    static constexpr const char* kNames[] = {"move",         "click",        "let go",    "double click",
+                                             "other button", "wheel",        "key",       "hold key",
+                                             "finger down",  "finger moves", "finger up", "front",
+                                             "window",       "host",         "command",   "answer"};
+
+    explicit KSMoment(KCBytes& bytes) {
+        const int first = bytes.Next();
+        action = KEAction(first % 16);
+        variant = first / 16;
+        x = bytes.Next();
+        y = bytes.Next();
+        more = bytes.Next();
+        Say("%s %d (%d, %d) %d\n", kNames[action], variant, x, y, more);
+    }
+    /// On the screen: in one of the windows, or not far from them.
+    point Place() const { return {x * 13 / 4, y * 6 / 5}; }
 };
 
-constexpr const char* kTypes[] = {"Arc",
-                                  "ArcMarker",
-                                  "AutoTrim",
-                                  "Bar",
-                                  "BarMarker",
-                                  "Button",
-                                  "Box",
-                                  "DigitDisplay",
-                                  "DragHandle",
-                                  "DynamicPopup",
-                                  "Graph",
-                                  "IncDec",
-                                  "LRB",
-                                  "MFTextKnob",
-                                  "Marker",
-                                  "PolygonVU",
-                                  "MultipartVU",
-                                  "Popup",
-                                  "QuantizedSlider",
-                                  "RadioButton",
-                                  "Scrollbar",
-                                  "RotationKnob",
-                                  "RotationKnobModRings",
-                                  "ScrollerButton",
-                                  "Slider",
-                                  "SliderModStripes",
-                                  "Tab",
-                                  "TextEntry",
-                                  "TextKnob",
-                                  "Toggle",
-                                  "VU",
-                                  "MultiThumbSlider",
-                                  "ZoomVerticesGraph",
-                                  "FixedStateToggleWithOff"};
-constexpr const char* kButtons[] = {"Copy", "NextPreset", "PluginSpecific", "PrevPreset", "Redo", "Reset",
-                                    "Save", "SideChain",  "Skins",          "Switch",     "Undo"};
-constexpr const char* kGestures[] = {"MouseVertical",
-                                     "MouseHorizontal",
-                                     "MouseDown",
-                                     "MouseUp",
-                                     "MouseDrawVertical",
-                                     "MouseDrawHorizontal",
-                                     "AbsMouseDownVertical",
-                                     "AbsMouseMoveHorizontal",
-                                     "OptionReset",
-                                     "OnOff",
-                                     "PopUp",
-                                     "RadioButton",
-                                     "Vertices",
-                                     "ZoomX",
-                                     "ScrollY",
-                                     "TouchPinchVertical",
-                                     "DisplayOnly",
-                                     "FixedState"};
-constexpr const char* kFlags[] = {
-    "Automatable", "CanAttachToMIDI",    "ForceMouseOver",       "HideWhenDisabled",
-    "Hidden",      "IgnoreDisableMode",  "ReciveTextEntery",     "SetOppositeNextState",
-    "Momentary",   "NoMouseUpAfterDrag", "SliderMouseTrackKnob", "MarkerSwitchOnClick"};
-constexpr const char* kParams[] = {"Gain", "Mode", "Solo"};
-constexpr const char* kParamXML = R"(<P><Parameter Name="Gain"><Scale><ScaleType>linear</ScaleType>
-    <Maximum>100</Maximum><Resolution>0.1</Resolution></Scale><DisplayFunction>DisplayFloat1</DisplayFunction></Parameter>
-    <Parameter Name="Mode"><Scale><ScaleType>toggle</ScaleType><Resolution>5</Resolution></Scale></Parameter>
-    <Parameter Name="Solo"><Scale><ScaleType>toggle</ScaleType><Resolution>2</Resolution></Scale></Parameter></P>)";
-
-std::string Attribute(const char* name, int value) {
-    return std::string(" ") + name + "='" + std::to_string(value) + "'";
+/// What must be so when all is over.
+void Expect(bool isSo, const char* what) {
+    if (isSo) return;
+    std::fprintf(stderr, "Not so: %s\n", what);
+    std::abort();
 }
 
-std::string Control(KCBytes& bytes, int number) {
-    std::string text = "<cCONTROLLER" + Attribute("Name", number);
-    if (const int page = bytes.Below(4)) text += Attribute("Page", page);
-    text += "><ControlRect" + Attribute("left", bytes.Next()) + Attribute("top", bytes.Next()) +
-            Attribute("width", 1 + bytes.Below(100)) + Attribute("height", 1 + bytes.Below(100)) +
-            "/><Class Type='" + bytes.Pick(kTypes) +
-            "'><MenuItemList><MenuItem>Off</MenuItem><MenuItem>On</MenuItem></MenuItemList></Class>"
-            "<MaxSelection>3</MaxSelection><Flags><" +
-            bytes.Pick(kFlags) + "/><" + bytes.Pick(kFlags) + "/></Flags><ParameterList>";
-    for (int param = bytes.Below(3); param >= 0; --param)
-        text += "<Param Name='" + bytes.Pick(kParams) + "' UpdateGraphics='true' LeadParam='" +
-                (param == 0 ? "true" : "false") + "'><RegisterType>" + bytes.Pick(kGestures) +
-                "</RegisterType><RegisterType>" + bytes.Pick(kGestures) +
-                "</RegisterType><TextWin Type='Value'/></Param>";
-    return text + "</ParameterList></cCONTROLLER>";
-}
-
-std::string Description(KCBytes& bytes) {
-    std::string text = bytes.Below(2) ? "<Flag_List><NoAlwaysDraw/></Flag_List>" : "";
-    text += "<ToolBarControl_List>";
-    for (int left = 0; left < 60; left += 20)
-        text += "<ToolButton type='" + bytes.Pick(kButtons) + "'><ControlRect" + Attribute("left", left) +
-                " width='20' height='10'/><TextWin/></ToolButton>";
-    text += "</ToolBarControl_List><Control_List>";
-    for (int number = bytes.Below(6); number >= 0; --number) text += Control(bytes, number);
-    return text + "</Control_List>";
-}
-
-/// A user, his host and a window that either may close at any time.
-class KCPlay : public platform::user {
+/// A user with two plug-ins side by side, and his host.
+class KCPlay : public user {
 public:
     explicit KCPlay(KCBytes& bytes)
-        : m_Bytes(bytes), m_GUI(Description(bytes), kParamXML,
-                                "<Skins><Skin Name='Dark' FatherName='Default'><Control_List>" +
-                                    Control(bytes, 0) + "</Control_List></Skin></Skins>") {
-        platform::set_user(this);
-        for (int i = 0; i < int(m_Plugin.GetNumAutomationControllers()); ++i)
-            m_Plugin.SetAutomationRefCons(i, 1, 1 + i);
-        m_GUI.instance.host.onOther = [this](const FakeHost::Entry& call) { Hear(call); };
-        Open();
+        : m_Bytes(bytes), m_Description(FuzzSynth::Description(bytes)), m_Skins(FuzzSynth::Skins(bytes)) {
+        Say("%s\n%s\n", m_Description.c_str(), m_Skins.c_str());
+        set_user(this);
+        move_cursor({});
+        set_foreground(m_Windows[0].GetHost());
+        for (FuzzWindow& window : m_Windows) window.onHeard = [&] { Answer(window); };
     }
-    ~KCPlay() override {
-        Close();
-        LetGoOfKeys();
-        platform::mouse(nullptr, platform::mouse_kind::up, {}, platform::button::left);
-        platform::run_pending();
-        m_GUI.instance.host.onOther = nullptr;
-        platform::set_user(nullptr);
-        for (const auto& [control, isTouched] : m_Touched)
-            if (isTouched) std::abort(); // its automation writes on for ever
-    }
+    ~KCPlay() override { set_user(nullptr); }
 
     void Go() {
         while (!m_Bytes.IsAtEnd()) {
-            m_Clock.Advance(m_Bytes.Next() * 8);
-            if (!m_View) Open();
-            Step(m_Bytes.Next());
-            platform::run_pending();
-            if (m_Bytes.Below(2)) m_Plugin.DoIdle(3);
-            CStandardGUI_X* const gui = m_GUI.Get();
-            if (!gui || !gui->NeedToRedrawGUI()) continue;
-            kvGS::KCGraphicStreamBinaryWriter writer;
-            gui->GetDrawInstructions(writer);
+            Do(KSMoment(m_Bytes));
+            run_pending();
+        }
+        m_Answer = {};
+        LetGoOfAll();
+        run_pending();
+        m_Clock.Advance(2000); // the system makes a click of a tap
+        Expect(!capture(), "nobody has the mouse");
+        Expect(cursor_count(0) == 0, "the cursor shows");
+        for (FuzzWindow& window : m_Windows) {
+            Expect(!window.IsHeld(), "the host has heard of each release");
+            Drag(window);
+            window.Close();
+            Expect(!window.IsHeld(), "the host has heard of each release of a closed window");
         }
     }
 
 private:
-    void Open() {
-        KCResKey description("GUIXML", 1000);
-        m_Plugin.CreateGuiAndAddToMap(m_GUI.instance.container, description, "Primary");
-        PluginViewManager::KCPluginViewCreateOptions options;
-        options.size = {400, 300};
-        options.eventHandler = PassEventToGUI;
-        options.userData = m_GUI.Get();
-        PluginViewManager::CreatePluginView(options, m_View);
-        void* native = nullptr;
-        PluginViewManager::GetNativeView(m_View, native);
-        m_Window = static_cast<platform::window*>(native);
-        platform::place(m_Window, {0, 0, 400, 300});
-        m_GUI->ActivateWindow(m_View);
-    }
-    void Close() {
-        if (!m_View) return;
-        KSPluginView* const view = std::exchange(m_View, nullptr);
-        m_Plugin.DisposeGuiAndRemoveFromMap("Primary");
-        PluginViewManager::DisposePluginView(view);
-    }
+    static constexpr uint32_t kNumFingers = 3;
 
-    static void LetGoOfKeys() {
-        for (const int key : {platform::keys::shift, platform::keys::control, platform::keys::alt})
-            platform::key(key, false);
-    }
-    platform::point Place() { return {m_Bytes.Next() * 3 / 2, m_Bytes.Next()}; }
+    struct KSHand {
+        std::vector<contact> fingers;
+        window* on = nullptr; ///< where the first one landed
+    };
 
-    void Step(int action) {
-        using enum platform::mouse_kind;
-        switch (action % 16) {
-        case 0:
-        case 1: return platform::mouse(nullptr, down, Place(), platform::button::left);
-        case 2: return platform::mouse(nullptr, up, Place(), platform::button::left);
-        case 3:
-        case 4: return platform::mouse(nullptr, move, Place());
-        case 5: return platform::mouse(nullptr, double_click, Place(), platform::button::left);
-        case 6: return platform::mouse(nullptr, action & 16 ? down : up, Place(), platform::button::right);
-        case 7: return platform::wheel(nullptr, m_Bytes.Next() - 128);
-        case 8: return Press();
-        case 9: return platform::key(platform::keys::shift + m_Bytes.Below(3), action & 16); // Ctrl, Alt
-        case 10:
-        case 11: return TouchScreen(action);
-        case 12: return void(m_Plugin.SetControllerValue(unsigned(m_Bytes.Below(6)), m_Bytes.Next() * 4));
-        default: return Command(action);
+    void Do(const KSMoment& now) {
+        m_Clock.Advance(now.more * 4);
+        FuzzWindow& window = m_Windows[size_t(now.variant % 2)];
+        switch (now.action) {
+        case KSMoment::eMove: move_cursor(now.Place()); break;
+        case KSMoment::eClick: Press(button::left, now.Place()); break;
+        case KSMoment::eDoubleClick: Press(button::left, now.Place(), mouse_kind::double_click); break;
+        case KSMoment::eLetGo: LetGo(button::left, now.Place()); break;
+        case KSMoment::eOtherButton: {
+            const button other = now.variant & 2 ? button::middle : button::right;
+            now.variant & 1 ? LetGo(other, now.Place()) : Press(other, now.Place());
+            break;
         }
+        case KSMoment::eWheel: wheel(nullptr, now.x - 128); break;
+        case KSMoment::eKey: Type(now.x); break;
+        case KSMoment::eHoldKey: key(keys::shift + now.x % 3, now.variant & 1); break;
+        case KSMoment::eFingerDown:
+        case KSMoment::eFingerMoves:
+        case KSMoment::eFingerUp: Touch(now.action, uint32_t(now.variant) % kNumFingers, now.Place()); break;
+        case KSMoment::eFront: set_foreground(now.variant & 2 ? window.GetHost() : nullptr); break;
+        case KSMoment::eWindow:
+            if (now.variant & 2)
+                window.Open();
+            else if (now.variant & 4)
+                window.Remove();
+            else
+                window.Close(now.variant & 8);
+            break;
+        case KSMoment::eHost: Change(window, now); break;
+        case KSMoment::eCommand: Command(window, now.x, now.y); break;
+        case KSMoment::eAnswer: m_Answer = now; break;
+        }
+        if (now.more % 2)
+            for (FuzzWindow& each : m_Windows) each.Idle();
     }
-    void Press() {
-        constexpr int kKeys[] = {platform::keys::tab,   platform::keys::enter, platform::keys::escape,
-                                 platform::keys::up,    platform::keys::down,  platform::keys::left,
-                                 platform::keys::right, platform::keys::space, '5'};
-        const int key = kKeys[m_Bytes.Below(std::size(kKeys))];
-        platform::key(key, true);
-        platform::key(key, false);
+
+    void Press(button which, point at, mouse_kind kind = mouse_kind::down) {
+        if (m_Pressed.insert(which).second) mouse(nullptr, kind, at, which);
     }
-    void TouchScreen(int action) {
-        const platform::point at = Place();
-        constexpr uint32_t kWhat[] = {platform::touch_down, platform::touch_moved, platform::touch_up,
-                                      platform::touch_moved};
-        const platform::contact finger{at.x * 100, at.y * 100, uint32_t(1 + action / 128),
-                                       kWhat[action / 16 % 4]};
-        platform::touch(m_Window, {&finger, 1});
+    void LetGo(button which, point at) {
+        if (m_Pressed.erase(which)) mouse(nullptr, mouse_kind::up, at, which);
     }
-    /// What needs no window: a menu may be open, or the host hears of a change.
-    void Command(int action) {
-        CStandardGUI_X* const gui = m_GUI.Get();
-        switch (action / 16) {
-        case 0: return Close();
+    static void Type(int which) {
+        constexpr int kKeys[] = {keys::tab,   keys::enter, keys::escape, keys::up, keys::down, keys::left,
+                                 keys::right, keys::space, '5',          '7',      'X',        keys::del};
+        const int code = kKeys[size_t(which) % std::size(kKeys)];
+        key(code, true);
+        key(code, false);
+    }
+
+    /// A window hears of all fingers that landed on it.
+    void Touch(KSMoment::KEAction action, uint32_t id, point at) {
+        const bool isNew = action == KSMoment::eFingerDown;
+        const auto find = [id](KSHand& hand) { return std::ranges::find(hand.fingers, id, &contact::id); };
+        auto hand =
+            std::ranges::find_if(m_Hands, [&](KSHand& each) { return find(each) != each.fingers.end(); });
+        if ((hand == m_Hands.end()) != isNew) return;
+        if (isNew) hand = m_Hands.begin() + (at.x >= FuzzWindow::kWidth);
+        auto& fingers = hand->fingers;
+        if (fingers.empty()) hand->on = window_at(at);
+        if (isNew) fingers.push_back({.id = id, .flags = fingers.empty() ? touch_primary : 0u});
+        for (contact& other : fingers) other.flags = (other.flags & touch_primary) | touch_in_range;
+        const auto finger = find(*hand);
+        finger->x = at.x * 100;
+        finger->y = at.y * 100;
+        finger->flags |= isNew ? touch_down : action == KSMoment::eFingerMoves ? touch_moved : touch_up;
+        touch(hand->on, fingers);
+        if (action == KSMoment::eFingerUp) fingers.erase(finger);
+    }
+
+    /// What needs no window.
+    void Change(FuzzWindow& window, const KSMoment& now) {
+        if (!window.GetPlugin()) return;
+        TestPlugin& plugin = *window.GetPlugin();
+        const auto setup = plugin.GetActiveSetup();
+        switch (now.variant / 2) {
+        case 0: plugin.SetControllerValue(unsigned(now.x % 6), now.y * 4); break;
         case 1: {
-            KTBuffers* chain = m_Plugin.UpdateParamState(size_t(m_Bytes.Below(3)), m_Bytes.Next(), true);
-            return void(m_Plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true));
+            KTBuffers* chain = plugin.UpdateParamState(size_t(now.x % 6), now.y * 4, true);
+            plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
+            break;
         }
-        case 2: return void(m_Plugin.ToggleActiveSetup(eSetupActive));
-        case 3: return m_Plugin.GetParam(1)->UpdateDisabledMode(m_Bytes.Below(2), m_Plugin.GetActiveSetup());
-        default: break;
+        case 2: plugin.ToggleActiveSetup(eSetupActive); break;
+        case 3: plugin.GetParam(FuzzSynth::kMode)->UpdateDisabledMode(now.x % 2, setup); break;
+        case 4: plugin.CopySetup(); break;
+        default: plugin.RefreshAllParams(); break;
         }
+    }
+    /// To its GUI, if there is one; the host may give it while it hears of something.
+    void Command(FuzzWindow& window, int which, int how) {
+        X_CStandardGUI_SubViews* const gui = window.GetGUI();
         if (!gui) return;
-        switch (action / 16 % 4) {
-        case 0: return gui->SwitchPages(m_Bytes.Below(5));
-        case 1: return void(gui->UpdateSkin(m_Bytes.Below(2) ? "Dark" : "Default"));
-        case 2: return gui->System_ExecuteUndo(1);
-        default: return gui->System_ExecuteRedo(1);
+        switch (which % 8) {
+        case 0: window.Close(how % 2); break;
+        case 1: gui->SwitchPages(how % 5); break;
+        case 2: gui->UpdateSkin(how % 2 ? "Dark" : "Default"); break;
+        case 3: gui->System_ExecuteUndo(1); break;
+        case 4: gui->System_ExecuteRedo(1); break;
+        case 5: gui->AddSubViewControls({size_t(how % 2)}); break;
+        case 6: gui->RemoveSubViewControls({size_t(how % 2)}); break;
+        case 7: gui->ReplaceSubView({size_t(how % 2)}, {size_t(how / 2 % 2)}); break;
         }
+    }
+    void Answer(FuzzWindow& window) {
+        if (const auto answer = std::exchange(m_Answer, {}))
+            Command(answer->variant & 1 ? m_Windows[answer->variant / 2 % 2] : window, answer->x, answer->y);
     }
 
-    void Hear(const FakeHost::Entry& call) {
-        const bool isTouch = call.operation == KPAPI_PROCESS_MEMORY::eHostAutomationTouch;
-        if (isTouch || call.operation == KPAPI_PROCESS_MEMORY::eHostAutomationRelease) {
-            if (std::exchange(m_Touched[call.a], isTouch) == isTouch) std::abort(); // they alternate
-        } else if (call.operation != KPAPI_PROCESS_MEMORY::eHostAutomationValue) {
-            return;
+    /// What the user does while something asks him, up to a click or a key that answers it. Null: he leaves.
+    std::optional<KSMoment> AwaitAnswer() {
+        while (!m_Bytes.IsAtEnd()) {
+            const KSMoment now(m_Bytes);
+            if (now.action == KSMoment::eClick || now.action == KSMoment::eKey) return now;
+            Do(now);
+            run_pending();
         }
-        if (const int answer = m_Bytes.Next(); answer > 240) Command(answer % 4 * 16);
+        return {};
     }
-    bool choose(platform::menu* menu, platform::point, platform::menu_choice& choice) override {
-        Command(m_Bytes.Next());
-        for (platform::menu_item item; menu && platform::count_items(menu) > 0; menu = item.sub_menu) {
-            choice = {menu, m_Bytes.Below(platform::count_items(menu))};
-            item.sub_menu = nullptr;
-            platform::read_item(menu, choice.position, item);
+    bool choose(menu* menu, point, menu_choice& choice) override {
+        Say("  a menu opens\n");
+        while (const int count = count_items(menu)) {
+            const auto answer = AwaitAnswer();
+            if (!answer || answer->action != KSMoment::eClick || count != count_items(menu)) return false;
+            choice = {menu, answer->y % count};
+            menu_item item;
+            read_item(menu, choice.position, item);
+            if (!item.sub_menu) return true;
+            menu = item.sub_menu;
         }
-        return choice.in;
+        return false;
     }
-    void act(platform::window* modal) override {
-        const int action = m_Bytes.Next();
-        LetGoOfKeys();
-        if (action > 200)
-            Command(action);
-        else if (action > 100)
-            platform::type(action % 2 ? "7\r" : "x\t");
-        else
+    answer message(const message_request& request) override {
+        Say("  a message: %s\n", request.text.c_str());
+        const auto given = AwaitAnswer();
+        return given && given->action == KSMoment::eClick ? answer::ok : answer::cancel;
+    }
+    answer file(const file_request& request, std::string& path) override {
+        path = "/dev/null/" + request.name;
+        return message({});
+    }
+    void act(window* modal) override {
+        Say("  %s waits\n", class_name(modal).c_str());
+        if (m_Bytes.IsAtEnd()) {
+            LetGoOfAll();
             user::act(modal);
+        } else {
+            Do(KSMoment(m_Bytes));
+        }
+        post(nullptr, msg::first_private); // no need to wait
+    }
+
+    void LetGoOfAll() {
+        for (const int held : {keys::shift, keys::control, keys::alt})
+            if (key_down(held, true)) key(held, false);
+        for (uint32_t id = 0; id < kNumFingers; ++id) Touch(KSMoment::eFingerUp, id, cursor_position());
+        for (const button each : {button::left, button::right, button::middle})
+            LetGo(each, cursor_position());
+    }
+
+    /// The user can move the knob that no other control covers.
+    void Drag(FuzzWindow& window) {
+        if (!window.GetGUI()) return;
+        const double scale = window.GetGUI()->GetGuiScalingFactor();
+        const auto at = [&](int y) { return point{int(375 * scale), int(y * scale)}; };
+        const double before = window.GetPlugin()->GetParamState(FuzzSynth::kDrag);
+        const int up = before > 500 ? 20 : -20;
+        mouse(window.GetNative(), mouse_kind::down, at(275), button::left);
+        run_pending();
+        mouse(window.GetNative(), mouse_kind::move, at(275 + up));
+        run_pending();
+        Expect(window.IsHeld(), "the host hears of a touch");
+        mouse(window.GetNative(), mouse_kind::up, at(275 + up), button::left);
+        run_pending();
+        Expect(!window.IsHeld(), "the host hears of the release");
+        Expect(window.GetPlugin()->GetParamState(FuzzSynth::kDrag) != before, "a drag moves a parameter");
     }
 
     TestClock m_Clock;
     KCBytes& m_Bytes;
-    TestGUI<> m_GUI;
-    TestPlugin& m_Plugin = *m_GUI.instance.plugin;
-    KSPluginView* m_View = nullptr;
-    platform::window* m_Window = nullptr;
-    std::map<void*, bool> m_Touched; ///< by the host's reference
+    const std::string m_Description, m_Skins;
+    std::array<FuzzWindow, 2> m_Windows{FuzzWindow{m_Description, m_Skins, 0},
+                                        FuzzWindow{m_Description, m_Skins, FuzzWindow::kWidth}};
+    std::set<button> m_Pressed;
+    std::array<KSHand, 2> m_Hands;
+    std::optional<KSMoment> m_Answer;
 };
 
 } // namespace
 
-/// A window of a few controls, and whatever its user and its host may do with it.
+/// Two plug-ins' windows side by side, and whatever their user and their host may do with them.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const bool isReady =
         setenv("KELVO_PLATFORM_ROOT", "/dev/null", 1) == 0 && // no settings, nothing stored

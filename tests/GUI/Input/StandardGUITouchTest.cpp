@@ -210,6 +210,13 @@ TEST_F(StandardGUITouch, AWindowThatGoesLiftsAllFingers) {
     clock.Advance(2000);
     gui->Click(10, 10);
     EXPECT_EQ(Heard(first), "down up release ");
+
+    first.onTouchDown = [&](auto*) -> KTBuffers* {
+        gui->DeactivateWindow(); // while its menu is open
+        EXPECT_EQ(Heard(first), "land release ");
+        return nullptr;
+    };
+    Finger(eWentDown | ePrimary, 10, 10);
 }
 
 TEST_F(StandardGUITouch, AssignModeIsForClicks) {
