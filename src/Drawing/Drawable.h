@@ -36,7 +36,7 @@ public:
     /// Remembers the rectangle as the description has it.
     void SetOriginalRect(const KURect<short>& rect) { m_XMLRect = rect; }
     /// Hidden itself, or `withParents` and there is no visible parent among some.
-    bool IsHidden(bool withParents) const;
+    virtual bool IsHidden(bool withParents) const;
     bool ToDraw() const { return !IsHidden(true); }
     /// The same container use, rectangle and hidden flag.
     bool operator==(const CDrawable& other) const;

@@ -69,6 +69,8 @@ public:
     /// Writes the bare points for readers outside; kOutOfRange when the elements are no points.
     virtual int GetGraphDataAsGraphicStream(kvGS::KCGraphicStreamBinaryWriter& writer);
     virtual void FinishCreateSelf();
+    /// What a window or a skin says, on top of the parameter's own description. Each reads it anew.
+    virtual void ReadFromXMLForGUI(const XML::CXMLElement* element) { ReadFromXML(element); }
 
     void FinishCreate() { FinishCreateSelf(); }
     kvGS::KCGSArrays& GetGSArrays() { return m_Arrays; }

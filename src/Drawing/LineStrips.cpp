@@ -9,6 +9,7 @@
 #include <numbers>
 #include <stdexcept>
 #include <type_traits>
+#include <utility>
 
 using namespace DrawItem;
 
@@ -110,7 +111,6 @@ KCGraphDataBase* KCDrawGraph_SurroundScope::Clone() { return new KCDrawGraph_Sur
 
 template <class T> void TKCDrawGraph_LineStrip<T>::ReadFromXML(const XML::CXMLElement* element) {
     this->m_Color = kBlack;
-    if (m_FGLineColor == m_LineColor && element->SubElement("LineColor")) m_FGLineColor = kBlack;
     ReadFields(*element, {{"LineColor", &this->m_Color},
                           {"FGLineColor", &m_FGLineColor},
                           {"BGLineColor", &m_BGLineColor},
@@ -140,21 +140,23 @@ template <class T> void TKCDrawGraph_LineStrip<T>::ReadFromXML(const XML::CXMLEl
 
 template <class T> void TKCDrawGraph_LineStrip<T>::ReserveInterpolated() {
     const int points = static_cast<int>(std::min<size_t>(this->GetGraphSize(), kMaxGraphSize));
+    const int samples = m_Interpolation.CountSamples(); // each window and skin reads its part anew
     int& budget = m_Interpolation.pointBudget;
-    budget = m_Interpolation.adaptToResolution ? std::min(budget + points, static_cast<int>(kMaxGraphSize))
-                                               : std::max(budget, points);
+    budget = m_Interpolation.adaptToResolution ? std::min(samples + points, static_cast<int>(kMaxGraphSize))
+                                               : std::max(samples, points);
     if (m_Interpolation.kind != sInterpolation::eOff) m_Interpolated.resize(static_cast<size_t>(budget));
 }
 
-/// The graph colour stands in for a line colour that is missing. Black means that none was given.
+/// Black means that no colour was given.
 template <class T> void TKCDrawGraph_LineStrip<T>::ChooseColors() {
-    KCRGBAColor& graphColor = this->m_Color;
-    if (m_FGLineColor == kBlack) m_FGLineColor = m_LineColor = graphColor;
+    const KCRGBAColor graphColor = std::exchange(this->m_Color, kBlack);
+    if (graphColor != kBlack) m_LineColor = graphColor;
     if (m_OuterFGLineColor != kBlack || m_OuterBGLineColor != kBlack) m_HasOuterLine = true;
-    if (m_FGLineColor == kBlack && m_BGLineColor == kBlack)
-        m_RuntimeLineColor = true;
-    else
-        graphColor = kBlack;
+    if (GetLineColor() == kBlack && m_BGLineColor == kBlack) m_RuntimeLineColor = true;
+}
+
+template <class T> KCRGBAColor TKCDrawGraph_LineStrip<T>::GetLineColor() const {
+    return m_FGLineColor == kBlack ? m_LineColor : m_FGLineColor;
 }
 
 template <class T> XML::CXMLElement* TKCDrawGraph_LineStrip<T>::WriteToXML(XML::CXMLElement* element) const {
@@ -162,7 +164,7 @@ template <class T> XML::CXMLElement* TKCDrawGraph_LineStrip<T>::WriteToXML(XML::
         if (color != kBlack) WriteField(*element, name, color);
     };
     writeColor("LineColor", this->m_Color);
-    writeColor("FGLineColor", m_FGLineColor);
+    writeColor("FGLineColor", GetLineColor());
     writeColor("BGLineColor", m_BGLineColor);
     writeColor("OuterFGLineColor", m_OuterFGLineColor);
     writeColor("OuterBGLineColor", m_OuterBGLineColor);
@@ -229,7 +231,7 @@ int TKCDrawGraph_LineStrip<T>::GetDrawInstructionsSubStrip(kvGS::KCGraphicStream
     if (m_XOR) command.flags.Set(kvGS::SGSDrawVertices::eDrawInXORMode);
     if (m_HasOuterLine) writer.DrawVertices(command);
     command.stroke_width = m_LineThickness;
-    kvGS::KCRGBAColorToSGSRGBAColor(m_FGLineColor, command.draw_color);
+    kvGS::KCRGBAColorToSGSRGBAColor(GetLineColor(), command.draw_color);
     writer.DrawVertices(command);
     return 0;
 }

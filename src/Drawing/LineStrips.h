@@ -67,7 +67,8 @@ public:
     virtual int GetDrawInstructionsSubStrip(kvGS::KCGraphicStreamBinaryWriter& writer, unsigned short first,
                                             unsigned short count);
 
-    void SetLineColor(KCRGBAColor color) { m_FGLineColor = color; }
+    /// It goes before the "LineColor" of any description.
+    void SetLineColor(KCRGBAColor color) { m_FGLineColor = m_LineColor = color; }
     void SetLineThickness(float thickness) { m_LineThickness = thickness; }
     /// Points for each piece; -1 and 0: all in one.
     void SetSubStripSize(short size) { m_SubStripSize = size; }
@@ -80,6 +81,7 @@ private:
     size_t DrawnPoints() const;
     void ReserveInterpolated();
     void ChooseColors();
+    KCRGBAColor GetLineColor() const;
 
     std::vector<KCPoint2D<float>> m_Interpolated; ///< room for one smoothed piece
     sInterpolation m_Interpolation;
@@ -88,7 +90,7 @@ private:
     bool m_XOR = false;
     bool m_RuntimeLineColor = false;
     KCRGBAColor m_FGLineColor{0, 0, 0, 255}, m_BGLineColor{0, 0, 0, 255};
-    KCRGBAColor m_LineColor{0, 0, 0, 255}; ///< the last one that took the place of m_FGLineColor
+    KCRGBAColor m_LineColor{0, 0, 0, 255}; ///< the last description's, for a missing m_FGLineColor
     float m_LineThickness = 1;
     bool m_HasOuterLine = false;
     KCRGBAColor m_OuterFGLineColor{0, 0, 0, 255}, m_OuterBGLineColor{0, 0, 0, 255};

@@ -138,9 +138,13 @@ void sInterpolation::ReadFromXML(const XML::CXMLElement* element) {
             if (type == kKindNames[i]) kind = i;
     int points = 0;
     if (element->GetAttrib("NumPoints", points) && points > 0 && points <= static_cast<int>(kMaxGraphSize))
-        step = static_cast<float>(1000.0 / points); // else it stays: each new window reads this again
+        step = static_cast<float>(1000.0 / points);
     adaptToResolution = element->AttribExists("AdaptToResolution");
-    pointBudget = std::min(static_cast<int>(std::ceil(1000.0 / step)) + 1, static_cast<int>(kMaxGraphSize));
+    pointBudget = CountSamples();
+}
+
+int sInterpolation::CountSamples() const {
+    return std::min(static_cast<int>(std::ceil(1000.0 / step)) + 1, static_cast<int>(kMaxGraphSize));
 }
 
 void sInterpolation::WriteToXML(XML::CXMLElement* parent) const {

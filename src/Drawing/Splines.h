@@ -13,11 +13,13 @@ class CXMLElement;
 struct KELVO_API sInterpolation {
     enum KEKind : int { eOff, eSpline1, eSpline2, eCosine };
 
-    /// Reads the attributes of an "Interpolation" element.
+    /// Reads the attributes of an "Interpolation" element. Without "NumPoints" the step stays.
     void ReadFromXML(const XML::CXMLElement* element);
     /// Appends an "Interpolation" element, unless the kind is eOff. A kind without a name throws
     /// std::out_of_range.
     void WriteToXML(XML::CXMLElement* parent) const;
+    /// From one end of the graph to the other.
+    int CountSamples() const;
 
     int kind = eOff;
     int pointBudget = 1000; ///< room for so many points

@@ -4,7 +4,6 @@
 #include "XML/Values.h"
 
 #include <algorithm>
-#include <utility>
 
 using namespace DrawItem;
 using PluginViewManager::KCTextObject;
@@ -57,13 +56,8 @@ void KCDrawGraph_Text::ReadFromXML(const XML::CXMLElement* element) {
     bool hasTexts = false;
     for (const XML::CXMLElement* child : element->m_SubElements) {
         if (child->m_Name == "TextItem") {
-            if (!std::exchange(hasTexts, true)) {
-                const size_t end = std::min(m_WindowTextsEnd, m_Elements.size());
-                if (m_WindowTexts < end)
-                    m_Elements.erase(m_Elements.begin() + ptrdiff_t(m_WindowTexts), m_Elements.begin() + ptrdiff_t(end));
-                m_WindowTexts = m_Elements.size();
-            }
             ReadTextItem(*child);
+            hasTexts = true;
         } else if (child->m_Name == "Image") {
             if (child->GetAttribString("Type") == "BackGround") m_BackgroundImage.ReadFromXML(child);
         } else if (child->m_Name == "ImageRect") {
@@ -75,8 +69,19 @@ void KCDrawGraph_Text::ReadFromXML(const XML::CXMLElement* element) {
     KCGraphDataBase::ReadFromXML(element);
     // The size says how many texts were written; to apply it would replace them by empty ones.
     if (!hasTexts) ReadSizeFromXML(*element);
-    if (hasTexts) m_WindowTextsEnd = m_IsDescribed ? m_Elements.size() : 0;
-    m_IsDescribed = true;
+}
+
+void KCDrawGraph_Text::ReadFromXMLForGUI(const XML::CXMLElement* element) {
+    const size_t before = m_Elements.size();
+    ReadFromXML(element);
+    if (!element->SubElement("TextItem")) return;
+    const size_t added = m_Elements.size() - before;
+    const size_t first = m_NumWindowTexts != 0 ? m_FirstWindowText : before;
+    const auto old = m_Elements.begin() + ptrdiff_t(first);
+    std::rotate(old, m_Elements.begin() + ptrdiff_t(before), m_Elements.end());
+    m_Elements.erase(old + ptrdiff_t(added), old + ptrdiff_t(added + m_NumWindowTexts));
+    m_FirstWindowText = first;
+    m_NumWindowTexts = added;
 }
 
 void KCDrawGraph_Text::ReadTextItem(const XML::CXMLElement& element) {
@@ -148,5 +153,12 @@ void KCDrawGraph_Text::SetText(unsigned int index, KCTextObject& text) {
 }
 
 void KCDrawGraph_Text::PopBack() {
-    if (!m_Elements.empty()) m_Elements.pop_back();
+    if (m_Elements.empty()) return;
+    m_Elements.pop_back();
+    if (m_FirstWindowText + m_NumWindowTexts > m_Elements.size() && m_NumWindowTexts != 0) --m_NumWindowTexts;
+}
+
+void KCDrawGraph_Text::ResizeGraph(unsigned int count) {
+    KCGraphData::ResizeGraph(count);
+    m_NumWindowTexts = 0;
 }

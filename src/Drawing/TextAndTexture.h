@@ -5,8 +5,6 @@
 #include "Drawing/GraphData.h"
 #include "Drawing/Image.h"
 
-#include <optional>
-
 /// An image that shows only below a curve, with the curve drawn over it in the graph colour.
 class KELVO_API KCDrawGraph_ClippedTexture : public KCGraphData<KCPoint2D<short>> {
 public:
@@ -35,11 +33,14 @@ public:
 
     using KCGraphData::ReadFromXML;
     using KCGraphData::WriteToXML;
-    /// The parameter's description is read first. Each window and skin adds its texts to that one's.
+    /// Appends the description's texts to those that there are.
     void ReadFromXML(const XML::CXMLElement* element) override;
+    /// Its texts take the place of those of the last window or skin.
+    void ReadFromXMLForGUI(const XML::CXMLElement* element) override;
     XML::CXMLElement* WriteToXML(XML::CXMLElement* element) const override;
     int GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) override;
     KCGraphDataBase* Clone() override;
+    void ResizeGraph(unsigned int count) override;
     /// One text alone, without frame and image.
     virtual int GetDrawInstructionsTextItem(kvGS::KCGraphicStreamBinaryWriter& writer, unsigned int index);
 
@@ -51,14 +52,13 @@ public:
     void SetText(unsigned int index, KCFixedStringBase& text);
     void SetText(unsigned int index, PluginViewManager::KCTextObject& text);
     void PopBack();
-    void Clear() { m_Elements.clear(), m_WindowTextsEnd = 0; }
+    void Clear() { ResizeGraph(0); }
 
 private:
     void ReadTextItem(const XML::CXMLElement& element);
 
     KCBaseImage m_BackgroundImage;
-    KURect<short> m_ImageRect;         ///< the frame of the image and all texts
-    bool m_RelativeToGraphWin = false; ///< kept for the owner
-    bool m_IsDescribed = false;        ///< by the parameter; what comes next is a window's
-    size_t m_WindowTexts = 0, m_WindowTextsEnd = 0; ///< those of the last window or skin
+    KURect<short> m_ImageRect;                          ///< the frame of the image and all texts
+    bool m_RelativeToGraphWin = false;                  ///< kept for the owner
+    size_t m_FirstWindowText = 0, m_NumWindowTexts = 0; ///< what the last window or skin has brought
 };
