@@ -88,6 +88,7 @@ void KCGUIControl::DoAutomationPopupMenu(KCEventData* event) {
     KCAutomationControl* control = find(); // all may be different now
     if (!control) return;
     const KCAlgorithmLocker lock(*gui.GetAlg());
+    if ((control->GetMIDIControlID() != -1) != isAssigned) return; // it has learned its event meanwhile
     if (command == eClear) {
         control->SetMIDIControlID(-1);
         control->SetMIDIChannel(0);
