@@ -42,12 +42,14 @@ void Remove(pugi::xml_node top) {
 }
 
 /// What elements may name to say whom they belong to.
+constexpr const char* kOwners[] = {"SubComp", "Comp", "Affiliation", "OS"};
+
 class KCComponentFilter {
 public:
     explicit KCComponentFilter(const KelvoComponentInfo& info)
-        : m_Pairs{KTPair{"SubComp", FourCCToString(info.componentSubType)},
-                  KTPair{"Comp", FourCCToString(info.componentType)},
-                  KTPair{"Affiliation", FourCCToString(info.componentAffiliation)}, KTPair{"OS", "Win"}} {}
+        : m_Pairs{KTPair{kOwners[0], FourCCToString(info.componentSubType)},
+                  KTPair{kOwners[1], FourCCToString(info.componentType)},
+                  KTPair{kOwners[2], FourCCToString(info.componentAffiliation)}, KTPair{kOwners[3], "Win"}} {}
 
     void Apply(CXMLElement& root) const {
         for (const KTPair& pair : m_Pairs) FilterXMLTreeByAttrib(root, pair);
@@ -148,8 +150,17 @@ bool IsForComponent(const KelvoComponentInfo& info, const XML::CXMLElement& elem
     return KCComponentFilter(info).IsWanted(element);
 }
 
+bool IsWithinComponents(const XML::CXMLElement& element, const XML::CXMLElement& other) {
+    return std::ranges::all_of(kOwners, [&](const char* name) {
+        std::string own, others;
+        element.GetAttrib(name, own);
+        other.GetAttrib(name, others);
+        return others.empty() || (!own.empty() && others.find(own) != others.npos);
+    });
+}
+
 void CopyComponents(const XML::CXMLElement& element, XML::CXMLElement& other) {
-    for (const char* name : {"SubComp", "Comp", "Affiliation", "OS"}) {
+    for (const char* name : kOwners) {
         std::string value;
         if (element.GetAttrib(name, value) && !other.AttribExists(name)) other.AddAttrib(name, value.c_str());
     }

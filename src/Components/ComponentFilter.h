@@ -30,6 +30,8 @@ KELVO_API int FilterPugiXMLByComponentInfo(const KelvoComponentInfo& info, pugi:
 
 /// Whether the element alone stays; its parents may name other components.
 KELVO_API bool IsForComponent(const KelvoComponentInfo& info, const XML::CXMLElement& element);
+/// Whether all components that have the element have the other one as well.
+KELVO_API bool IsWithinComponents(const XML::CXMLElement& element, const XML::CXMLElement& other);
 /// Whom the element belongs to holds for the other one as well, where that says nothing itself.
 KELVO_API void CopyComponents(const XML::CXMLElement& element, XML::CXMLElement& other);
 

@@ -141,28 +141,23 @@ CXMLElement* Find(const KelvoComponentInfo& component, const CXMLElement& parent
     return nullptr;
 }
 
-/// A new one is for the components that have the control at this place.
-CXMLElement& GetOrAdd(const KelvoComponentInfo& component, CXMLElement& parent, const char* name) {
-    if (CXMLElement* const found = Find(component, parent, name)) return *found;
-    const CXMLElement* const place = Find(component, parent, "ControlRect");
-    CXMLElement* const added = parent.push_sub_element(new CXMLElement(name));
-    if (place) CopyComponents(*place, *added);
-    return *added;
+KCFixedString<63> GetType(const CXMLElement& element, const KCFixedString<63>& otherwise) {
+    return element.AttribExists("Type") ? element.GetAttribString("Type") : otherwise;
 }
 
 /// A list gives its images its type, unless they have their own.
 bool StorePicture(const KelvoComponentInfo& component, const CXMLElement& list,
-                  const KCGUIChanges::KSPicture& picture, KCFixedString<63> type = {}) {
-    list.GetAttrib("Type", type);
+                  const KCGUIChanges::KSPicture& picture, const KCFixedString<63>& outerType = {}) {
+    const KCFixedString<63> type = GetType(list, outerType);
     for (CXMLElement* child : list.m_SubElements) {
         if (!IsForComponent(component, *child)) continue;
         if (!(child->m_Name == "Image")) {
             if (StorePicture(component, *child, picture, type)) return true;
             continue;
         }
-        KCFixedString<63> own = type;
-        child->GetAttrib("Type", own);
-        if (!(own == picture.type) || child->GetAttribInt("ResID") != picture.before) continue;
+        int id = -1;
+        child->GetAttrib("ResID", id);
+        if (!(GetType(*child, type) == picture.type) || id != picture.before) continue;
         child->SetAttrib("ResID", picture.now);
         return true;
     }
@@ -175,6 +170,37 @@ void SetNumber(CXMLElement& rect, const char* name, int value) {
     CXMLElement* number = rect.SubElement(name);
     if (!number) number = rect.push_sub_element(new CXMLElement(name));
     number->m_Text = std::to_string(value);
+}
+
+/// Moves the control for the components that have it at this place.
+void AddOffset(CXMLElement& entry, const CXMLElement& place, KCPoint2D<int> distance) {
+    const auto isForThem = [&](const CXMLElement* child) {
+        return child->m_Name == "ControlRectOffset" && IsWithinComponents(*child, place) &&
+               IsWithinComponents(place, *child);
+    };
+    const auto found = std::ranges::find_if(entry.m_SubElements, isForThem);
+    CXMLElement* offset = found == entry.m_SubElements.end() ? nullptr : *found;
+    if (!offset)
+        CopyComponents(place, *(offset = entry.push_sub_element(new CXMLElement("ControlRectOffset"))));
+    KURect<int> rect;
+    XML::ReadFromXML_KURect(offset, rect);
+    SetNumber(*offset, "left", rect.left + distance.x);
+    SetNumber(*offset, "top", rect.top + distance.y);
+}
+
+/// All that belongs to the control goes along. Offsets add up; of several places the last one counts.
+void StoreMove(const KelvoComponentInfo& component, CXMLElement& entry, KCPoint2D<int> distance) {
+    const std::vector<CXMLElement*> children = entry.m_SubElements;
+    const CXMLElement everywhere;
+    const CXMLElement* place = Find(component, entry, "ControlRect");
+    auto later = std::ranges::find(children, place);
+    if (!place) place = &everywhere;
+    const CXMLElement* moved = Find(component, entry, "ControlRectOffset");
+    if (!moved || !IsWithinComponents(*moved, *place)) moved = place;
+    AddOffset(entry, *moved, distance);
+    for (; later != children.end(); ++later)
+        if (*later != place && (*later)->m_Name == "ControlRect" && IsWithinComponents(**later, *moved))
+            AddOffset(entry, **later, -distance); // they have a place of their own
 }
 
 /// As the loader reads it.
@@ -197,17 +223,15 @@ bool StoreChange(const KCGUIChanges::KSChange& change, const KelvoComponentInfo&
         return true;
     }
     const int scale = IsDoubleSize(root) ? 2 : 1;
-    if (change.now.TopLeft() != change.before.TopLeft()) { // all that belongs to the control goes along
-        CXMLElement& offset = GetOrAdd(component, *entry, "ControlRectOffset");
-        KURect<int> rect;
-        XML::ReadFromXML_KURect(&offset, rect);
-        SetNumber(offset, "left", rect.left + scale * (change.now.left - change.before.left));
-        SetNumber(offset, "top", rect.top + scale * (change.now.top - change.before.top));
-    }
+    if (change.now.TopLeft() != change.before.TopLeft())
+        StoreMove(
+            component, *entry,
+            {scale * (change.now.left - change.before.left), scale * (change.now.top - change.before.top)});
     if (change.now.Width() != change.before.Width() || change.now.Height() != change.before.Height()) {
-        CXMLElement& rect = GetOrAdd(component, *entry, "ControlRect");
-        SetNumber(rect, "width", scale * change.now.Width());
-        SetNumber(rect, "height", scale * change.now.Height());
+        CXMLElement* rect = Find(component, *entry, "ControlRect");
+        if (!rect) rect = entry->push_sub_element(new CXMLElement("ControlRect"));
+        SetNumber(*rect, "width", scale * change.now.Width());
+        SetNumber(*rect, "height", scale * change.now.Height());
     }
     bool isStored = true;
     for (const KCGUIChanges::KSPicture& picture : change.pictures)

@@ -39,10 +39,14 @@ constexpr KSState kStates[] = {{"Idle", "Idle", true},
                                {"Active", "Active", true},
                                {"Disabled", "Disabled", false}};
 
+/// Of an animation, the frame that shows.
 KCBaseImage* GetImage(KCGUIControl& control, int kind) {
-    if (kind == eForeground) return control.GetForegroundBitmapVector().GetCurrentImage();
-    if (kind == eBackground) return control.GetBackgroundBitmapVector().GetCurrentImage();
-    return control.GetSelectionBitmapVector().GetImagePtr(size_t(kind - eFirstState), 0);
+    KCBaseImage* const image =
+        kind == eForeground   ? control.GetForegroundBitmapVector().GetCurrentImage()
+        : kind == eBackground ? control.GetBackgroundBitmapVector().GetCurrentImage()
+                              : control.GetSelectionBitmapVector().GetImagePtr(size_t(kind - eFirstState), 0);
+    auto* const animation = dynamic_cast<KCAnimation*>(image);
+    return animation ? animation->GetCurrentImage() : image;
 }
 
 void AddLine(KCEditorMenu& menu, const char* title, int value, int action = eExitAction) {
