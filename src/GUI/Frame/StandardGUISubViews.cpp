@@ -3,6 +3,7 @@
 #include "Automation/AutomationInfo.h"
 #include "Core/Errors.h"
 #include "GUI/ControlBase/GUIControl.h"
+#include "GUI/Frame/ControlWalk.h"
 #include "GUI/Frame/SkinsData.h"
 #include "XML/Element.h"
 
@@ -116,21 +117,26 @@ int X_CStandardGUI_SubViews::DeleteControl(KCGUIControl* control, bool rebuild) 
 }
 
 template <class Change> int X_CStandardGUI_SubViews::ChangeControls(Change change) {
-    const size_t count = GetControls().size();
-    const std::vector<KCGUIControl*> selected = GetCurrSelectedList();
+    const KCGUIEntryPoint entry(*this); // the host hears that a hand has let go
+    const std::vector<KCGUIControl*> before = GetControls();
     const int result = change(GetControls());
-    for (size_t added = count; added < GetControls().size(); ++added) FollowPage(*GetControls()[added]);
-    if (GetControls().size() != count) SetNeedToRedrawGUI();
-    if (result != 0) return result;
-    const auto isHere = [this](KCGUIControl* control) {
-        return std::ranges::find(GetControls(), control) != GetControls().end();
-    };
-    if (GetControls().size() < count && std::ranges::all_of(selected, isHere))
-        InitSelectableList(); // a drag goes on
-    else
-        BuildSelectableList(); // one that has gone takes no keys
+    const std::vector<KCGUIControl*> now = GetControls();
+    if (now.size() == before.size()) return result;
+    SetNeedToRedrawGUI();
+    if (now.size() > before.size()) {
+        for (size_t added = before.size(); added < now.size(); ++added) {
+            FollowPage(*now[added]);
+            for (KCParamRegistrationData& registration : now[added]->GetParamRegDataVec())
+                registration.SetParamToUpdateFlag();
+        }
+        BuildSelectableList();
+    } else {
+        for (KCGUIControl* control : KCControlWalk(*this, before))
+            if (control->IsHidden(true)) LetGo(control); // vertices go with their envelope
+        InitSelectableList();
+    }
     PrepareCurrSelectedList();
-    return 0;
+    return result;
 }
 
 int X_CStandardGUI_SubViews::AddSubViewControls(const std::vector<size_t>& path) {
@@ -173,14 +179,12 @@ int X_CStandardGUI_SubViews::SetSkin() {
         skins.FindSkinDetailsByName(skins.GetRequestedSkinName().c_str());
     if (skin && skin->controls != &GetControls()) {
         std::vector<KCGUIControl*> repeated;
-        for (const auto& subView : m_SubViews) {
-            subView->AppendControls(repeated);
-            subView->RemoveSubViewControlsBatches(*skin->controls);
-        }
-        std::ranges::copy_if(
-            GetControls(), std::back_inserter(*skin->controls), [&](const KCGUIControl* control) {
-                return std::ranges::find(repeated, control) != repeated.end();
-            });
+        for (const auto& subView : m_SubViews) subView->AppendControls(repeated);
+        const auto isRepeated = [&](const KCGUIControl* control) {
+            return std::ranges::find(repeated, control) != repeated.end();
+        };
+        std::erase_if(*skin->controls, isRepeated);
+        std::ranges::copy_if(GetControls(), std::back_inserter(*skin->controls), isRepeated);
     }
     return CStandardGUI_X::SetSkin();
 }

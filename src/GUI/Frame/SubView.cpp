@@ -163,14 +163,19 @@ int KCSubView::RemoveSubViewControls(const KTPath& path, size_t depth, KTControl
 int KCSubView::AddSubViewControlsBatches(KTControls& list) const {
     if (IsVisibleCurrentSubView(list)) return 0;
     for (const KTControls& instance : m_Instances)
-        for (KCGUIControl* control : instance)
-            if (control && std::ranges::find(list, control) == list.end()) list.push_back(control);
+        for (KCGUIControl* control : instance) {
+            if (!control) continue;
+            control->SetAway(false);
+            if (std::ranges::find(list, control) == list.end()) list.push_back(control);
+        }
     for (const auto& child : m_Children) child->AddSubViewControlsBatches(list);
     return 0;
 }
 int KCSubView::RemoveSubViewControlsBatches(KTControls& list) const {
     KTControls own;
     AppendControls(own);
+    for (KCGUIControl* control : own)
+        if (control) control->SetAway(true);
     std::erase_if(list, [&](KCGUIControl* control) { return std::ranges::find(own, control) != own.end(); });
     return 0;
 }
@@ -241,8 +246,9 @@ KCBaseControl* KCSubView::OnCreateControl(const GUIXML::KSSubView&, const char* 
     if (index == 0) m_Instances.emplace_back();
     auto* const control = templateControl ? static_cast<KCGUIControl*>(templateControl->Clone()) : nullptr;
     m_Instances.back().push_back(control);
-    if (control)
-        for (KCFixedString<63>& name : control->GetControlDependentsIDs()) name << suffix;
+    if (!control) return nullptr;
+    control->SetAway(true); // until the sub-view is added
+    for (KCFixedString<63>& name : control->GetControlDependentsIDs()) name << suffix;
     return control;
 }
 

@@ -1,6 +1,7 @@
 #include "GUI/Graphs/ZoomVerticesGraph.h"
 
 #include "Algorithm/Algorithm.h"
+#include "GUI/Frame/ControlWalk.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "GUI/Graphs/Marker.h"
 #include "GraphicStream/Writer.h"
@@ -286,7 +287,9 @@ void KCZoomVerticesGraph::MoveVertex(KCParamExtensionDynamicMarkers& data, CMark
                                      KCPoint2D<double> point) {
     const size_t index = size_t(marker.GetIndex());
     data.UpdateVertex(index, point);
-    marker.SetPosition(m_Display.convert(data.GetEnvelopePoint(index))); // neighbours may have stopped it
+    const KCPoint2D<double> moved = data.GetEnvelopePoint(index); // neighbours may have stopped it
+    marker.SetPosition(m_Display.convert(moved));
+    if (marker.GetIndex() == GetMasterMarker()) m_HeldAt = moved;
     KCGraph::SetParamToUpdateFlag();
 }
 
@@ -306,7 +309,10 @@ void KCZoomVerticesGraph::SetMasterMarker(int64_t index) {
 }
 
 void KCZoomVerticesGraph::UpdateMarkersFocus(CMarker_X* marker, bool focused) {
-    if (focused) SetMasterMarker(marker->GetIndex());
+    if (!focused) return;
+    SetMasterMarker(marker->GetIndex());
+    if (const KCParamExtensionDynamicMarkers* data = GetDynamicMarkersData())
+        m_HeldAt = data->GetEnvelopePoint(size_t(marker->GetIndex()));
 }
 
 void KCZoomVerticesGraph::UpdateMarkersPosition(CMarker_X* marker, KCPoint2D<short> point) {
@@ -320,7 +326,8 @@ void KCZoomVerticesGraph::UpdateMarkersPosition(CMarker_X* marker, KCPoint2D<sho
 void KCZoomVerticesGraph::UpdateMarkersRelease(CMarker_X* marker, bool moved) {
     if (marker->GetIndex() != GetMasterMarker()) return;
     if (m_ClearMasterOnRelease) SetMasterMarker(-1);
-    if (!moved) return;
+    const KCParamExtensionDynamicMarkers* data = GetDynamicMarkersData();
+    if (!moved || !data || data->GetEnvelopePoint(size_t(marker->GetIndex())) != m_HeldAt) return;
     KTBuffers* chain = CallAlgToUpdateVertexList();
     GetGUI()->ExecuteAndDisposeBuffer(chain);
 }
@@ -378,6 +385,8 @@ void KCZoomVerticesGraph::CreateOrDisposePendingMarkers() {
     }
     while (m_Markers.size() > wanted) DisposeDynamicMarker(wanted == 0 ? m_Markers.size() - 1 : wanted - 1);
     if (m_Markers.size() == before) return;
+    for (KCGUIControl* marker : KCControlWalk(*GetGUI(), {m_Markers.begin(), m_Markers.end()}))
+        GetGUI()->LetGo(marker); // the user holds a vertex of another envelope
     GetGUI()->BuildSelectableList();
     GetGUI()->PrepareCurrSelectedList();
 }
@@ -405,9 +414,8 @@ void KCZoomVerticesGraph::CreateMarkerFromTemplate(const CMarker_X& look) {
 
 void KCZoomVerticesGraph::DisposeDynamicMarker(size_t index) {
     CMarker_X* const marker = m_Markers[index];
-    marker->SetMarkerHome(nullptr); // its vertex has gone: a drag of it says nothing more
+    RemoveMarker(marker); // first: its vertex has gone, and the end of a drag says nothing more
     GetGUI()->DeleteControl(marker, false);
-    RemoveMarker(marker); // also one that isn't the GUI's
     if (int64_t(index) == GetMasterMarker()) SetMasterMarker(m_ClearMasterOnRelease ? -1 : 0);
     KCGraph::SetParamToUpdateFlag();
 }
