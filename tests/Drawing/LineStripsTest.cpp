@@ -99,6 +99,33 @@ TEST(LineStrips, SmoothEveryPieceByItself) {
     }
 }
 
+TEST(LineStrips, FollowTheLastWindow) {
+    const auto blue = [](int value) {
+        return "<LineColor red='0' green='0' blue='" + std::to_string(value) + "' alpha='255'/>";
+    };
+    FloatStrip strip(Description(blue(1) + "<Interpolation NumPoints='300' AdaptToResolution=''/>"
+                                           "<DataSize>500</DataSize>")
+                         .c_str());
+    for (int i = 0; i < 500; ++i) static_cast<FloatPoint*>(strip.GetGraphData())[i] = {float(2 * i), 500};
+    /// The blue of the line, and its points.
+    const auto drawn = [&strip] {
+        kvGS::KCGraphicStreamBinaryWriter writer(128);
+        strip.GetDrawInstructions(writer);
+        const StreamRecords records(writer);
+        return std::pair(int(records.As<SGSDrawVertices>(1).draw_color.blue),
+                         records.As<kvGS::SGSData>(0).count);
+    };
+    const int points = drawn().second;
+    for (const char* content :
+         {"", "<LineThickness>2</LineThickness>", "<Interpolation AdaptToResolution=''/>"}) {
+        strip.ReadForGUI(content + blue(2));
+        EXPECT_EQ(drawn(), std::pair(2, points)) << content;
+    }
+    strip.SetLineColor({0, 0, 2, 255});
+    strip.ReadForGUI(blue(3));
+    EXPECT_EQ(drawn().first, 2) << "the plug-in's goes before it";
+}
+
 TEST(LineStrips, ReferToTheirOwnPoints) {
     FloatStrip strip("<DrawClass><DataSize>40</DataSize></DrawClass>");
     kvGS::KCGraphicStreamBinaryWriter writer(128);

@@ -52,6 +52,35 @@ TEST(GraphTexts, AreDrawnOverTheirImage) {
     EXPECT_EQ(records.Text(6), "two");
 }
 
+/// The plug-in finds its own texts where they were.
+TEST(GraphTexts, AreThoseOfTheLastWindow) {
+    const auto item = [](const char* text) {
+        return std::string("<TextItem><String>") + text + "</String></TextItem>";
+    };
+    Texts texts(("<DrawClass>" + item("own") + "</DrawClass>").c_str());
+    const auto all = [&texts] {
+        std::string all;
+        for (unsigned i = 0; i < texts.GetGraphSize(); ++i)
+            all += texts.GetText(i)->GetText() + std::string(";");
+        return all;
+    };
+    for (int i = 0; i < 2; ++i) texts.ReadForGUI(item("20 Hz"));
+    KCFixedString<31> later("later");
+    texts.SetText(2, later);
+    texts.ReadForGUI("<ImageRect width='9' height='9'/>");
+    EXPECT_EQ(all(), "own;20 Hz;later;");
+    texts.ReadForGUI(item("low") + item("high"));
+    EXPECT_EQ(all(), "own;low;high;later;");
+    for (int i = 0; i < 2; ++i) texts.PopBack();
+    texts.SetText(2, later);
+    texts.ReadForGUI(item("20 Hz"));
+    EXPECT_EQ(all(), "own;20 Hz;later;");
+    texts.Clear();
+    texts.SetText(1, later);
+    texts.ReadForGUI(item("20 Hz"));
+    EXPECT_EQ(all(), ";later;20 Hz;");
+}
+
 TEST(GraphTexts, SurviveWritingAndReading) {
     Texts texts;
     KCFixedString<31> fourth("fourth");

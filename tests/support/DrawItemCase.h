@@ -5,6 +5,7 @@
 #include "support/XMLText.h"
 
 #include <initializer_list>
+#include <string>
 
 /// A graph item in a rectangle of 200 by 100 pixels, without resources.
 template <class Item> struct DrawItemCase : Item {
@@ -15,6 +16,11 @@ template <class Item> struct DrawItemCase : Item {
     void Read(const char* description) {
         const XML::CXMLElement element = XMLText::Element(description);
         this->ReadFromXML(&element);
+    }
+    void ReadForGUI(const std::string& content) {
+        const XML::CXMLElement element =
+            XMLText::Element(("<ParamDependantGraphWin>" + content + "</ParamDependantGraphWin>").c_str());
+        this->ReadFromXMLForGUI(&element);
     }
     std::string Written() const {
         XML::CXMLElement element("DrawClass");

@@ -50,6 +50,13 @@ TEST(AutomationMenu, LearnsAndForgetsAnEvent) {
     PlainControl control(&gui);
     control.SetName(KCFixedString<31>("Cutoff"));
 
+    {
+        scripted_user user;
+        user.dismiss_menu();
+        PluginViewManager::KCEventData event;
+        control.DoControlPopupMenuSelf(&event);
+        EXPECT_TRUE(plugin.synchronized.empty()) << "the others of its group stay as they are";
+    }
     EXPECT_EQ(Pick(control, "Learn"), "Cutoff,-,Learn,");
     EXPECT_TRUE(plugin.cutoff.GetMIDILearnMode());
     EXPECT_EQ(Pick(control, "Cancel Learn"), "Cutoff,-,Cancel Learn,");

@@ -7,8 +7,10 @@
 #include "support/ScriptedUser.h"
 #include "support/TestView.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 #include <optional>
+#include <utility>
 
 using namespace PluginViewManager;
 using testing::HasSubstr;
@@ -101,6 +103,71 @@ TEST_F(EditModes, BringOnlyWhatChangedIntoTheDescription) {
     // Its clicks reach the controls again.
     gui->Click(210, 30);
     EXPECT_THAT(static_cast<TestControl*>(gui->GetControlPtrByName("Q"))->log, HasSubstr("down"));
+}
+
+/// An editor of one control, of which another component, "EQ1S", sees something else.
+struct EditedControl : EditModes {
+    explicit EditedControl(const std::string& inside)
+        : EditModes(("<GUITree version='4'><ViewRect_List><Rect width='400' height='300'/></ViewRect_List>"
+                     "<Control_List><cCONTROLLER Name='Gain'><Class Type='Box'/>"
+                     "<MaxSelection>3</MaxSelection>" +
+                     inside + "</cCONTROLLER></Control_List></GUITree>")
+                        .c_str()) {
+        gui->GetEditModes().SetGUIEditorMode_Move();
+    }
+    void TestBody() override {}
+
+    /// What stands in the stored entry.
+    std::string Exit() {
+        scripted_user user;
+        user.pick("Exit");
+        Gesture(390, 290);
+        const std::string stored = Stored(), begin = "</MaxSelection>";
+        const size_t at = stored.find(begin) + begin.size();
+        return stored.substr(at, stored.find("</cCONTROLLER>") - at);
+    }
+};
+
+TEST(EditedControls, MoveWhereTheyHaveThisPlace) {
+    const auto rect = [](const std::string& component, int left) {
+        return "<ControlRect SubComp='" + component + "' left='" + std::to_string(left) +
+               "' top='20' width='40' height='40'/>";
+    };
+    const struct {
+        std::string places;
+        short here, there;
+    } cases[] = {{rect("TEST", 10) + rect("EQ1S", 200), 10, 200},
+                 {rect("", 10) + rect("EQ1S", 200), 10, 200},
+                 {rect("TEST", 10) + rect("EQ1S", 200) + "<ControlRectOffset left='5' top='0'/>", 15, 205}};
+    for (const auto& [places, here, there] : cases) {
+        EditedControl control(places);
+        control.Drag(20, 30, 30, 130);
+        std::string stored = control.Exit();
+        EXPECT_EQ(EditedControl(stored).RectOf("Gain").TopLeft(), KCPoint2D<short>(here + 10, 120)) << stored;
+        for (const auto& [from, to] : {std::pair("TEST", "NONE"), {"EQ1S", "TEST"}})
+            for (size_t at; (at = stored.find(from)) != stored.npos;) stored.replace(at, 4, to);
+        EXPECT_EQ(EditedControl(stored).RectOf("Gain").TopLeft(), KCPoint2D<short>(there, 20)) << stored;
+    }
+}
+
+TEST(EditedControls, GetOneNewPicture) {
+    const std::string before =
+        R"(<ControlRect left="10" top="20" width="40" height="40"/><ImageList Type="BackGround"><Animation>)"
+        R"(<Time>1000</Time><ImageList><Image ResID="61"/></ImageList></Animation></ImageList><ImageList>)"
+        R"(<Selection SubComp="TEST"><Image ResID="30" Type="Disabled"/></Selection>)"
+        R"(<Selection SubComp="EQ1S"><Image ResID="30" Type="Disabled"/></Selection></ImageList>)";
+    for (const auto& [line, old] : {std::pair("bmpBKG\t= 61", "61"), {"Disabled\t= 30", "30"}}) {
+        EditedControl control(before);
+        const std::string file = control.instance.bundle.Folder() / "12.png";
+        std::ofstream(file) << "a picture";
+        {
+            scripted_user user;
+            user.pick("Gain", "Images", line).choose_file(file);
+            control.Gesture(20, 30);
+        }
+        std::string expected = before;
+        EXPECT_EQ(control.Exit(), expected.replace(expected.find(old), 2, "12"));
+    }
 }
 
 TEST_F(EditModes, DeleteAControlWithItsEntry) {

@@ -4,17 +4,28 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 namespace {
 
 struct SubViewsGUI : X_CStandardGUI_SubViews {
     using X_CStandardGUI_SubViews::GetBatchIndex;
     using X_CStandardGUI_SubViews::X_CStandardGUI_SubViews;
+
+    /// A step of a drag with the left button.
+    void Mouse(int (KCStandardGUIMouse::*step)(PluginViewManager::KCEventData*), short x, short y) {
+        PluginViewManager::KCEventData event;
+        event.SetMouseLocation({x, y});
+        event.SetMouseClickCount(PluginViewManager::eClickSingle);
+        event.SetMouseButtonPressed(PluginViewManager::eMouseButtonLeft, true);
+        (this->*step)(&event);
+    }
 };
 
 /// Two bands of "Gain" and "Freq", with one more inside the first, beside the control "Out".
 struct StandardGUISubViews : testing::Test {
     TestGUI<SubViewsGUI> gui{"<Control_List>" + Boxes({"Out"}) + "</Control_List><Control_Template_List>" +
-                             Boxes({"Gain", "Freq"}) + R"(</Control_Template_List><SubViewRect_List>
+                                 Boxes({"Gain", "Freq"}) + R"(</Control_Template_List><SubViewRect_List>
         <SubViewRect Name="Bands"><Rect left="10" top="20" width="200" height="100"/>
           <Alignment horizontal="left"/><Control_Template_Batch_Data Name="Band" Num="2"/><SubViewRect_List>
             <SubViewRect Name="Inner"><Control_Template_Batch_Data Name="Band" Num="1"/></SubViewRect>
@@ -62,6 +73,52 @@ TEST(StandardGUISubViewsPages, WhatIsAddedFollowsThePage) {
     EXPECT_TRUE(add(2));
     gui.Box("Gain 1")->SetControlFlag("Hidden", true);
     EXPECT_FALSE(add(2));
+}
+
+TEST(StandardGUISubViewsHand, HoldsOnlyWhatIsThere) {
+    const auto box = [](const char* name) {
+        return std::string("<cCONTROLLER Name='") + name +
+               "'><Class Type='Box'/><ControlRect width='50' height='50'/><MaxSelection>3</MaxSelection>"
+               "</cCONTROLLER>";
+    };
+    const TestGUI<SubViewsGUI> gui(
+        "<Control_List>" + box("Own") + "</Control_List><Control_Template_List>" + box("Gain") +
+        R"(</Control_Template_List><SubViewRect_List><SubViewRect><Rect left="100" width="100" height="50"/>
+        <Alignment horizontal="left"/><Control_Template_Batch_Data Name="Band" Num="1"/></SubViewRect>
+        </SubViewRect_List><Control_Template_Batch_List><Control_Template_Batch Name="Band" width="50"
+        height="50"><Control_Template_Data Name="Gain"/></Control_Template_Batch></Control_Template_Batch_List>)");
+    TestControl &own = *gui.Box("Own"), &gain = *gui.Box("Gain 1");
+    const auto heard = [](TestControl& control) { return std::exchange(control.log, {}); };
+    gui->AddSubViewControls({0});
+    gain.SetMouseOver(true);
+    gui->Mouse(&KCStandardGUIMouse::DoMouseDownBase, 110, 10);
+    heard(gain);
+    gui->RemoveSubViewControls({0});
+    EXPECT_EQ(heard(gain), "out release ");
+    gui->AddSubViewControls({0});
+    gui->Mouse(&KCStandardGUIMouse::DoMouseMoveBase, 110, 20);
+    gui->Mouse(&KCStandardGUIMouse::DoMouseUpBase, 110, 20);
+    EXPECT_EQ(heard(gain), "");
+    EXPECT_TRUE(gui->GetSelectedControllerList().empty());
+
+    gui->Mouse(&KCStandardGUIMouse::DoMouseDownBase, 10, 10);
+    heard(own);
+    for (const bool add : {false, true}) {
+        add ? gui->AddSubViewControls({0}) : gui->RemoveSubViewControls({0});
+        gui->Mouse(&KCStandardGUIMouse::DoMouseMoveBase, 10, add ? 30 : 20);
+        EXPECT_EQ(heard(own), "drag ") << add;
+    }
+    gui->Mouse(&KCStandardGUIMouse::DoMouseUpBase, 10, 30);
+
+    // Tab passes over what is away.
+    for (const ENeighbors direction : {eNextHorizontal, ePreviousHorizontal}) {
+        own.SetNeighbor(direction, &gain);
+        gain.SetNeighbor(direction, &own);
+    }
+    gui->SelectControl(0);
+    EXPECT_EQ(own.FindNextHighestSelectable(eNextHorizontal), &gain);
+    gui->RemoveSubViewControls({0});
+    EXPECT_EQ(own.FindNextHighestSelectable(eNextHorizontal), &own);
 }
 
 TEST_F(StandardGUISubViews, StayThroughAChangeOfTheSkin) {

@@ -134,6 +134,14 @@ TEST(Graph, ItAndItsMarkersMayGo) {
     }
 }
 
+TEST(Graph, HiddenChildrenAreOutOfReachWithIt) {
+    const GraphCase test(GraphCase::Controls(
+        GraphCase::Marker("Dot", {}, "", "<Flags><ChildControl/></Flags>") + Graph("", Dependents({"Dot"}))));
+    EXPECT_EQ(test.gui->GetControlNameByLocation({149, 69}), "Dot");
+    test.Get<KCGraph>("Graph").Hide();
+    EXPECT_EQ(test.gui->GetControlNameByLocation({149, 69}), "");
+}
+
 TEST(Graph, AClickStepsItsParameters) {
     GraphCase test(GraphCase::Controls(Graph("", GraphCase::Params({{"X", "None"}, {"On", "MouseDown"}}))));
     test.gui->Click(60, 30);

@@ -186,6 +186,36 @@ TEST(ZoomVerticesGraph, DragsMoveAVertex) {
     EXPECT_EQ(test.Heard(), "1 2");
 }
 
+/// The user has moved none of the vertices that the host restores.
+TEST(ZoomVerticesGraph, ARestoredEnvelopeStaysAsItIs) {
+    for (const std::vector<Point>& restored :
+         std::initializer_list<std::vector<Point>>{{{100, 100}, {900, 900}},
+                                                   {{0, 0}, {300, 300}, {600, 600}, {900, 900}},
+                                                   {{0, 0}, {200, 200}, {300, 300}, {600, 600}, {900, 900}}})
+        for (const KCPoint2D<short> held : {KCPoint2D<short>(50, 80), KCPoint2D<short>(199, 50)}) {
+            EnvelopeCase test(EnvelopeCase::Envelope(), "<NoHideMouse/>",
+                              GraphCase::Control("Box", "Box", {200, 0, 250, 50}));
+            test.gui->Press(held.x, held.y);
+            test.gui->Move(held.x, 60);
+            test.data.clear();
+            for (const Point vertex : restored) test.data.CreateVertex(vertex);
+            test.Refresh();
+            test.Heard();
+            test.gui->Release(held.x, 60);
+            EXPECT_EQ(test.Heard(), "0 0") << restored.size() << " at " << held.x;
+            EXPECT_EQ(test.data.GetEnvelopeVec(), restored);
+
+            // Other drags go on.
+            test.gui->Press(10, 210);
+            test.data.CreateVertex({950, 950});
+            test.Refresh();
+            Heard(test.Get<TestControl>("Box"));
+            test.gui->Move(10, 220);
+            EXPECT_EQ(Heard(test.Get<TestControl>("Box")), "drag ");
+            test.gui->Release(10, 220);
+        }
+}
+
 TEST(ZoomVerticesGraph, AFingerMovesAVertex) {
     EnvelopeCase test;
     test.Heard();
@@ -270,11 +300,17 @@ TEST(ZoomVerticesGraph, ItsMarkersShareItsState) {
     EnvelopeCase test(EnvelopeCase::Envelope("", "<Group Name='Page'/>"), "",
                       GraphCase::Control("Box", "Box", {70, 40, 90, 60}));
     auto& box = test.Get<TestControl>("Box");
+    const auto expectOutOfReach = [&] {
+        test.gui->Click(50, 80);
+        EXPECT_EQ(Heard(box), "down up release ");
+        EXPECT_EQ(test.data.GetMasterVertex(), -1);
+    };
     test.gui->GroupHide("Page");
-    test.gui->Click(50, 80);
-    EXPECT_EQ(Heard(box), "down up release ");
-    EXPECT_EQ(test.data.GetMasterVertex(), -1);
+    expectOutOfReach();
     test.gui->GroupShow("Page");
+    test.graph.SetAway(true);
+    expectOutOfReach();
+    test.graph.SetAway(false);
     test.graph.SetDisabled();
     test.data.CreateVertex({600, 600});
     test.Idle();
