@@ -92,18 +92,23 @@ KCDrawGraph_GradientPipe::KCDrawGraph_GradientPipe(const KCDrawGraph_GradientPip
       m_BorderLineThickness(other.m_BorderLineThickness), m_ColorSets(other.m_ColorSets) {}
 
 void KCDrawGraph_GradientPipe::ReadFromXML(const XML::CXMLElement* element) {
+    m_ColorSets.resize(1);
+    ReadFromXMLForGUI(element);
+}
+
+void KCDrawGraph_GradientPipe::ReadFromXMLForGUI(const XML::CXMLElement* element) {
     ReadTypeFromXML(*element);
     ReadSizeFromXML(*element);
     ReadFields(*element, {{"NoAntialiasing", &m_NoAntialiasing},
                           {"XScale", &m_XScale},
                           {"YScale", &m_YScale},
                           {"BorderLineThickness", &m_BorderLineThickness}});
-    m_ColorSets.resize(1);
+    if (m_ColorSets.empty()) m_ColorSets.resize(1);
     for (const XML::CXMLElement* child : element->m_SubElements) {
         if (child->m_Name == "Colors")
             ReadColorSet(*child);
         else
-            ReadColor(*child, CurrentColors());
+            ReadColor(*child, m_ColorSets.front());
     }
     if (m_ColorIndex >= m_ColorSets.size()) m_ColorIndex = 0;
 }

@@ -69,6 +69,8 @@ public:
     using KCGraphDataBase::ReadFromXML;
     using KCGraphDataBase::WriteToXML;
     void ReadFromXML(const XML::CXMLElement* element) override;
+    /// The colour sets that it doesn't name stay, too.
+    void ReadFromXMLForGUI(const XML::CXMLElement* element) override;
     XML::CXMLElement* WriteToXML(XML::CXMLElement* element) const override;
     int GetDrawInstructions(kvGS::KCGraphicStreamBinaryWriter& writer) override;
     KCGraphDataBase* Clone() override;

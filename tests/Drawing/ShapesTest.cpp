@@ -134,6 +134,10 @@ TEST(GradientPipe, KeepsItsColorSetWhenItIsReadAgain) {
     EXPECT_EQ(pipe.GetColorIndex(), 2u);
     EXPECT_EQ(pipe.FillTop(0), kRed);
     EXPECT_EQ(pipe.FillTop(2), kBlue);
+    pipe.ReadForGUI(R"(<FillColorTop red="0" green="0" blue="255"/>)");
+    EXPECT_EQ(pipe.GetColorIndex(), 2u);
+    EXPECT_EQ(pipe.FillTop(0), kBlue);
+    pipe.Read(description);
 
     const std::unique_ptr<KCGraphDataBase> copy(pipe.Clone());
     EXPECT_EQ(dynamic_cast<KCDrawGraph_GradientPipe&>(*copy).GetColorIndex(), 0u);
