@@ -70,6 +70,7 @@ std::string first_file(std::string_view list) {
 }
 
 effect drag(data_object& data, drop_source& source, effect allowed) {
+    release_capture(); // the release is the drop's
     const effect done = current_user().drag(data);
     if (source.goes_on(key_down(keys::escape, true), key_down(keys::left_button, true)) == result::cancel)
         return effect::none;

@@ -147,6 +147,7 @@ void put_tap(record& r, const contact& tapped) {
     const bool again = now() < r.second_tap_until && within(30, r.last_tap, tapped);
     r.second_tap_until = again ? INT64_MIN : now() + double_tap_time;
     r.last_tap = tapped;
+    if (desk().keys[keys::left_button] || desk().keys[keys::right_button]) return; // a drag goes on
     const point at{tapped.x / 100, tapped.y / 100};
     put_mouse(r.handle, again ? mouse_kind::double_click : mouse_kind::down, at, button::left,
               touch_signature);
@@ -244,10 +245,6 @@ bool touch(window* w, std::span<const contact> contacts) {
     record* r = desk().find(w);
     if (!r) return fail(error_bad_window);
     if (!r->touches || contacts.empty()) return false;
-    std::vector<contact> taken(contacts.begin(), contacts.end());
-    if (reachable(r) != r) std::erase_if(taken, [](const contact& c) { return c.flags & touch_down; }); // others may lift
-    if (taken.empty()) return false;
-    contacts = taken;
     desk().contacts[++desk().last_contacts] = {contacts.begin(), contacts.end()};
     put(*r->thread, {.what = event::touch, .asked = w, .contacts = desk().last_contacts});
     if (const auto tapped = follow_fingers(*r, contacts)) put_tap(*r, *tapped);

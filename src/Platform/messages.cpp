@@ -83,6 +83,22 @@ void serve(lock& guard, queue& q) {
     }
 }
 
+/// Nobody reaches a window below a disabled one.
+record* reachable(record* r) {
+    for (record* each = r; each; each = each->parent)
+        if (each->disabled()) r = each->parent;
+    return r;
+}
+
+/// No finger lands where the mouse can't; one that is there already may move and lift.
+record* under_fingers(const event& e) {
+    record* asked = desk().find(e.asked);
+    std::vector<contact>& contacts = desk().contacts[e.contacts];
+    if (reachable(asked) != asked)
+        std::erase_if(contacts, [](const contact& c) { return c.flags & touch_down; });
+    return contacts.empty() ? nullptr : asked;
+}
+
 record* target_of(const event& e, const queue& q) {
     const desktop& d = desk();
     switch (e.what) {
@@ -98,7 +114,7 @@ record* target_of(const event& e, const queue& q) {
         record* focused = d.find(q.focus);
         return focused ? focused : d.find(d.foreground);
     }
-    case event::touch: return d.find(e.asked);
+    case event::touch: return under_fingers(e);
     }
     return nullptr;
 }

@@ -117,18 +117,18 @@ void drop_focus(window* w, bool to_parent) {
     record* r = desk().find(w);
     if (!r) return;
     if (record* captured = desk().find(desk().capture); captured && is_inside(captured, r)) {
-        window* const dragging = captured->handle;
         guard.unlock();
-        notify(dragging, msg::cancel_mode, 0, 0); // its release may come to somebody else
-        if (capture() == dragging) release_capture();
+        release_capture();
         guard.lock();
         if (!(r = desk().find(w))) return;
     }
-    if (record* last = desk().find(root_of(r)->last_focus); to_parent && r->parent && last && is_inside(last, r))
-        root_of(r)->last_focus = r->parent->handle; // for when the user comes back
-    record* focused = desk().find(mine()->focus);
-    if (!focused || !is_inside(focused, r)) return;
-    window* next = to_parent && r->parent ? r->parent->handle : nullptr;
+    window* const next = to_parent && r->parent ? r->parent->handle : nullptr;
+    const auto is_here = [r](const window* focused) {
+        const record* other = desk().find(focused);
+        return other && is_inside(other, r);
+    };
+    if (next && is_here(root_of(r)->last_focus)) root_of(r)->last_focus = next; // when the user comes back
+    if (!is_here(mine()->focus)) return;
     guard.unlock();
     set_focus(next);
 }
@@ -733,12 +733,6 @@ record* at_point(point p) {
     for (record* w : desk().tops)
         if (w->visible() && w->bounds.contains(p)) return innermost(w, p);
     return nullptr;
-}
-
-record* reachable(record* r) {
-    for (record* each = r; each; each = each->parent)
-        if (each->disabled()) r = each->parent;
-    return r;
 }
 
 void activate(window* w, bool by_click, bool away) {

@@ -51,7 +51,7 @@ void KCPluginViewWin::TakeTouches(uint64_t count, int64_t contacts) {
     for (const platform::contact& finger : fingers) {
         if (finger.flags & platform::touch_down) {
             touchDown = {window, finger.x, finger.y, int(finger.id)};
-            if (&finger == fingers.data()) StartLongPress(window);
+            &finger == fingers.data() ? StartLongPress(window) : StopLongPress(); // one finger rests
         }
         const int64_t dx = int64_t(finger.x) - touchDown.x, dy = int64_t(finger.y) - touchDown.y;
         const bool moved =

@@ -162,8 +162,7 @@ extent client_size(const record&);
 unsigned dpi_of(const record&);
 record* innermost(record*, point on_screen);
 record* at_point(point on_screen);
-record* reachable(record*); // it, unless it lies below a disabled window
-void forget(record*);       // with its children, and with all that waits for them
+void forget(record*); // with its children, and with all that waits for them
 
 // Without it
 
