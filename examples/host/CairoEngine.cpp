@@ -228,14 +228,93 @@ int CairoEngine::DrawImageMultipleClips(SGSDrawImageMultipleClips& record) {
 
 // ---- Texts ----
 
+/// Cairo takes one font for a whole text. This one knows others for what it lacks, such as Japanese
+/// characters.
+class CairoEngine::Font {
+public:
+    Font(const std::string& name, bool isItalic, bool isBold)
+        : m_Face(cairo_toy_font_face_create(name.c_str(),
+                                            isItalic ? CAIRO_FONT_SLANT_ITALIC : CAIRO_FONT_SLANT_NORMAL,
+                                            isBold ? CAIRO_FONT_WEIGHT_BOLD : CAIRO_FONT_WEIGHT_NORMAL)) {}
+    ~Font() {
+        cairo_font_face_destroy(m_Face);
+        for (const auto& [number, face] : m_OtherFaces) cairo_font_face_destroy(face);
+        if (m_Others) FcFontSetDestroy(m_Others);
+    }
+    Font(const Font&) = delete;
+    Font& operator=(const Font&) = delete;
+
+    struct Part {
+        cairo_font_face_t* face;
+        std::string text;
+    };
+    /// By the fonts that have its characters. The context has this one.
+    std::vector<Part> Split(cairo_t* context, const std::string& text) {
+        std::vector<Part> parts(1, {m_Face, {}});
+        if (std::ranges::none_of(text, [](char byte) { return byte & 0x80; })) {
+            parts[0].text = text;
+            return parts;
+        }
+        cairo_glyph_t* glyphs = nullptr; // one for each character
+        int count = 0;
+        cairo_scaled_font_text_to_glyphs(cairo_get_scaled_font(context), 0, 0, text.c_str(), -1, &glyphs,
+                                         &count, nullptr, nullptr, nullptr);
+        const char* at = text.c_str();
+        for (int i = 0; i < count; ++i) {
+            int32_t character = 0;
+            const int64_t bytes = UTF8DecodeChar(reinterpret_cast<const uint8_t*>(at), -1, character);
+            cairo_font_face_t* const face = glyphs[i].index == 0 ? FindOther(character) : m_Face;
+            if (face != parts.back().face) parts.push_back({face, {}});
+            parts.back().text.append(at, size_t(bytes));
+            at += bytes;
+        }
+        cairo_glyph_free(glyphs);
+        return parts;
+    }
+
+    cairo_font_face_t* const m_Face;
+    double m_EmSize = 1; ///< for a line height of 1
+
+private:
+    /// This one, when no font has the character.
+    cairo_font_face_t* FindOther(int32_t character) {
+        if (!m_Others) SortOthers();
+        for (int i = 0; m_Others && i < m_Others->nfont; ++i) {
+            FcPattern* const font = m_Others->fonts[i];
+            FcCharSet* characters = nullptr;
+            if (FcPatternGetCharSet(font, FC_CHARSET, 0, &characters) != FcResultMatch ||
+                !FcCharSetHasChar(characters, FcChar32(character)))
+                continue;
+            const auto [found, isNew] = m_OtherFaces.try_emplace(i);
+            if (isNew) found->second = cairo_ft_font_face_create_for_pattern(font);
+            return found->second;
+        }
+        return m_Face;
+    }
+    void SortOthers() {
+        const bool isBold = cairo_toy_font_face_get_weight(m_Face) == CAIRO_FONT_WEIGHT_BOLD;
+        FcPattern* const wanted =
+            FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, cairo_toy_font_face_get_family(m_Face),
+                           FC_WEIGHT, FcTypeInteger, isBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR, nullptr);
+        FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
+        FcDefaultSubstitute(wanted);
+        FcResult result;
+        m_Others = FcFontSort(nullptr, wanted, FcTrue, nullptr, &result);
+        FcPatternDestroy(wanted);
+    }
+
+    FcFontSet* m_Others = nullptr; ///< the nearest first
+    std::map<int, cairo_font_face_t*> m_OtherFaces;
+};
+
 /// A font's size is the height of its line, not of its em square. With whole advances and without hinting a
 /// text is as wide as the library measured it.
-void CairoEngine::SetFont(const SGSFont& font) {
+CairoEngine::Font& CairoEngine::SetFont(const SGSFont& font) {
     const KCFixedString<31> name(font.name, sizeof font.name);
-    const bool italic = font.flags & 4, bold = font.flags & 8;
-    cairo_select_font_face(m_Cairo, Valid(name.view()).c_str(),
-                           italic ? CAIRO_FONT_SLANT_ITALIC : CAIRO_FONT_SLANT_NORMAL,
-                           bold ? CAIRO_FONT_WEIGHT_BOLD : CAIRO_FONT_WEIGHT_NORMAL);
+    const auto [found, isNew] = m_Fonts.try_emplace({name.c_str(), font.flags & 12});
+    if (isNew) found->second = std::make_shared<Font>(Valid(name.view()), font.flags & 4, font.flags & 8);
+    Font& used = *found->second;
+    cairo_set_font_face(m_Cairo, used.m_Face);
     const auto setOptions = [this](cairo_hint_metrics_t metrics) {
         cairo_font_options_t* options = cairo_font_options_create();
         cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
@@ -244,60 +323,38 @@ void CairoEngine::SetFont(const SGSFont& font) {
         cairo_set_font_options(m_Cairo, options);
         cairo_font_options_destroy(options);
     };
-    const auto [found, isNew] = m_EmSizes.try_emplace({name.c_str(), font.flags & 12}, 1.0);
     if (isNew) {
         setOptions(CAIRO_HINT_METRICS_OFF);
         cairo_set_font_size(m_Cairo, 100);
         cairo_font_extents_t line;
         cairo_font_extents(m_Cairo, &line);
-        if (line.ascent + line.descent > 0) found->second = 100 / (line.ascent + line.descent);
+        if (line.ascent + line.descent > 0) used.m_EmSize = 100 / (line.ascent + line.descent);
     }
     setOptions(CAIRO_HINT_METRICS_ON);
-    cairo_set_font_size(m_Cairo, std::min(font.font_size, 1000) * found->second);
-}
-
-/// Cairo takes one font for a text. Where it lacks characters, such as Japanese ones, another has them.
-static void FindCharacters(cairo_t* context, const std::string& text) {
-    if (std::ranges::none_of(text, [](char byte) { return byte & 0x80; })) return;
-    cairo_glyph_t* glyphs = nullptr;
-    int count = 0;
-    cairo_scaled_font_text_to_glyphs(cairo_get_scaled_font(context), 0, 0, text.c_str(), -1, &glyphs, &count,
-                                     nullptr, nullptr, nullptr);
-    const bool isComplete =
-        std::none_of(glyphs, glyphs + count, [](auto& glyph) { return glyph.index == 0; });
-    cairo_glyph_free(glyphs);
-    if (isComplete) return;
-    FcCharSet* const wanted = FcCharSetCreate();
-    const auto* at = reinterpret_cast<const FcChar8*>(text.c_str());
-    FcChar32 character;
-    for (int left = int(text.size()), bytes; left > 0 && (bytes = FcUtf8ToUcs4(at, &character, left)) > 0;
-         at += bytes, left -= bytes)
-        FcCharSetAddChar(wanted, character);
-    FcPattern* const pattern = FcPatternCreate();
-    FcPatternAddCharSet(pattern, FC_CHARSET, wanted);
-    cairo_font_face_t* const face = cairo_ft_font_face_create_for_pattern(pattern);
-    cairo_set_font_face(context, face);
-    cairo_font_face_destroy(face);
-    FcPatternDestroy(pattern);
-    FcCharSetDestroy(wanted);
+    cairo_set_font_size(m_Cairo, std::min(font.font_size, 1000) * used.m_EmSize);
+    return used;
 }
 
 int CairoEngine::DrawTheText(SGSDrawText& record) {
     const SGSData* data = GetLatestDataOfPurpose(eText);
     const SGSFont& font = GetFont();
     if (!data || data->Text().empty() || font.font_size <= 0) return 0;
-    const std::string text = Valid(data->Text());
     cairo_save(m_Cairo);
-    SetFont(font);
-    FindCharacters(m_Cairo, text);
-
-    cairo_text_extents_t size;
-    cairo_text_extents(m_Cairo, text.c_str(), &size);
+    Font& used = SetFont(font);
     cairo_font_extents_t line;
     cairo_font_extents(m_Cairo, &line);
+
+    const std::vector<Font::Part> parts = used.Split(m_Cairo, Valid(data->Text()));
+    double width = 0;
+    for (const auto& [face, text] : parts) {
+        cairo_set_font_face(m_Cairo, face);
+        cairo_text_extents_t size;
+        cairo_text_extents(m_Cairo, text.c_str(), &size);
+        width += size.x_advance;
+    }
     const SGSRect& frame = CurrentFrame().frame.rect;
-    const double x = record.horizontal == eRight     ? frame.w - size.x_advance
-                     : record.horizontal == eHCenter ? (frame.w - size.x_advance) / 2
+    const double x = record.horizontal == eRight     ? frame.w - width
+                     : record.horizontal == eHCenter ? (frame.w - width) / 2
                                                      : 0;
     const double top = record.vertical == eBottom ? frame.h - line.ascent - line.descent
                        : record.vertical == eTop  ? 0
@@ -305,9 +362,12 @@ int CairoEngine::DrawTheText(SGSDrawText& record) {
     SetColor(font.color);
     const Edges start = Snap(m_Cairo, x, top + line.ascent, 0, 0);
     cairo_move_to(m_Cairo, start.left, start.top);
-    cairo_show_text(m_Cairo, text.c_str());
+    for (const auto& [face, text] : parts) {
+        cairo_set_font_face(m_Cairo, face);
+        cairo_show_text(m_Cairo, text.c_str()); // the next one goes on behind it
+    }
     if (font.flags & 2) {
-        cairo_rectangle(m_Cairo, start.left, start.top + 1, size.x_advance, 1);
+        cairo_rectangle(m_Cairo, start.left, start.top + 1, width, 1);
         cairo_fill(m_Cairo);
     }
     cairo_restore(m_Cairo);

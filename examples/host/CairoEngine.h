@@ -7,6 +7,7 @@
 
 #include <cmath>
 #include <map>
+#include <memory>
 #include <string>
 #include <utility>
 
@@ -59,9 +60,10 @@ private:
     void AddRect(const kvGS::SGSRect& rect);
     void AddRects();
     void Clip();
-    void SetFont(const kvGS::SGSFont& font);
+    class Font;
+    Font& SetFont(const kvGS::SGSFont& font);
 
-    std::map<std::pair<std::string, int>, double> m_EmSizes; ///< for a line height of 1
+    std::map<std::pair<std::string, int>, std::shared_ptr<Font>> m_Fonts; ///< by name and flags
     cairo_t* m_Cairo = nullptr;
     platform::rect m_Drawn;
     std::vector<Vertex> m_Points;             ///< in pixels of the frame

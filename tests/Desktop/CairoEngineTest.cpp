@@ -96,6 +96,20 @@ TEST(CairoEngine, PicturesAndClipsEndOnTheSameWholePixels) {
               "...xxxxxx...");
 }
 
+TEST(CairoEngine, FindsCharactersThatTheFontLacks) {
+    const auto draw = [](const char* text) {
+        Picture picture;
+        picture.Draw([text](KCGraphicStreamBinaryWriter& writer) {
+            writer.Font("DejaVu Serif", 30, kRed, 0); // without Hebrew
+            writer.DrawTheText(text, 0, eLeft, eTop);
+        });
+        std::vector<uint32_t> pixels;
+        for (int i = 0; i < 1600; ++i) pixels.push_back(picture.At(i % 40, i / 40));
+        return pixels;
+    };
+    EXPECT_NE(draw("a\u05D0"), draw("a\U0010FFFD")) << "a box, as for what no font has";
+}
+
 /// Any error of cairo's stays, and nothing more would be drawn.
 TEST(CairoEngine, GoesOnAfterWhatCannotBeDrawn) {
     Picture picture;
