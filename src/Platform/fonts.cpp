@@ -18,6 +18,7 @@
 namespace platform {
 
 struct font {
+    font_description description;
     FT_Face face; // shared by all sizes of a file; null without any font
     int height;
     std::array<int, 128> ascii; // widths in pixels; -1: not asked yet
@@ -57,6 +58,7 @@ public:
         const auto known = m_fonts.find(description);
         if (known != m_fonts.end()) return &known->second;
         font& made = m_fonts[description];
+        made.description = description;
         made.face = open(description);
         made.height = std::max(description.height, 0);
         made.ascii.fill(-1);
@@ -74,7 +76,8 @@ public:
     }
 
 private:
-    FT_Face open(const font_description& description) {
+    /// The nearest one that has this character; 0: any.
+    FT_Face open(const font_description& description, int32_t character = 0) {
         if (!m_library || !m_config) return nullptr;
         std::string name;
         for (const char16_t unit : description.face) {
@@ -88,6 +91,12 @@ private:
         FcPatternAddInteger(wanted.get(), FC_WEIGHT,
                             description.weight >= 600 ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
         FcPatternAddInteger(wanted.get(), FC_SLANT, description.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+        if (character != 0) {
+            FcCharSet* const characters = FcCharSetCreate();
+            FcCharSetAddChar(characters, FcChar32(character));
+            FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters);
+            FcCharSetDestroy(characters);
+        }
         FcConfigSubstitute(m_config, wanted.get(), FcMatchPattern);
         FcDefaultSubstitute(wanted.get());
         FcResult result;
@@ -113,14 +122,21 @@ private:
         return known;
     }
 
-    static int ask(const font& font, int32_t character) {
+    int ask(const font& font, int32_t character) {
         if (font.height == 0) return 0;
+        FT_Face face = font.face;
         FT_Size_RequestRec size{FT_SIZE_REQUEST_TYPE_REAL_DIM, 0, font.height * 64, 0, 0};
+        if (!face || FT_Request_Size(face, &size) != 0) return font.height / 2;
+        FT_UInt glyph = FT_Get_Char_Index(face, FT_ULong(character));
+        if (glyph == 0 && character >= 128) { // Japanese, say: another font has it, and the same em size
+            size = {FT_SIZE_REQUEST_TYPE_NOMINAL, 0,
+                    FT_MulFix(face->units_per_EM, face->size->metrics.y_scale), 0, 0};
+            const FT_Face other = open(font.description, character);
+            if (other && FT_Request_Size(other, &size) == 0) face = other;
+            glyph = FT_Get_Char_Index(face, FT_ULong(character));
+        }
         FT_Fixed advance = 0; // 16.16 pixels
-        if (!font.face || FT_Request_Size(font.face, &size) != 0 ||
-            FT_Get_Advance(font.face, FT_Get_Char_Index(font.face, static_cast<FT_ULong>(character)),
-                           FT_LOAD_NO_HINTING, &advance) != 0)
-            return font.height / 2;
+        if (FT_Get_Advance(face, glyph, FT_LOAD_NO_HINTING, &advance) != 0) return font.height / 2;
         return static_cast<int>((advance + 0x8000) >> 16);
     }
 

@@ -51,6 +51,14 @@ TEST_F(TextObject, MeasuresTexts) {
     EXPECT_EQ(text.GetText(), std::string(254, 'i')) << "it is cut after a whole character";
 }
 
+TEST_F(TextObject, MeasuresWhatTheFontLacksInAnotherOne) {
+    text.SetTextSize(48);
+    text.SetFontName("DejaVu Sans");
+    const unsigned int width = Width("ששש");
+    text.SetFontName("DejaVu Serif"); // without Hebrew
+    EXPECT_EQ(Width("ששש"), width);
+}
+
 TEST_F(TextObject, LeavesTextsThatFit) {
     const unsigned int width = Width("Out put");
     for (const int mode : {0, 1, 2, 3, 4}) {
