@@ -75,7 +75,7 @@ void XWindow::OpenX(const char* title) {
     attributes.bit_gravity = NorthWestGravity;
     attributes.event_mask = ExposureMask | StructureNotifyMask | FocusChangeMask | KeyPressMask |
                             KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask |
-                            EnterWindowMask | LeaveWindowMask;
+                            LeaveWindowMask;
     m_Window = XCreateWindow(m_Display, DefaultRootWindow(m_Display), 0, 0, unsigned(m_Size.width),
                              unsigned(m_Size.height), 0, CopyFromParent, InputOutput, CopyFromParent,
                              CWBackPixmap | CWBitGravity | CWEventMask, &attributes);
@@ -156,7 +156,6 @@ void XWindow::Handle(XEvent& event) {
     case ConfigureNotify:
     case ReparentNotify: return FollowPlace();
     case MotionNotify: return Move(event.xmotion);
-    case EnterNotify: return FollowButtons(event.xcrossing.state, {event.xcrossing.x, event.xcrossing.y});
     case LeaveNotify: return Leave(event.xcrossing);
     case ButtonPress:
     case ButtonRelease: return Press(event.xbutton);
@@ -182,14 +181,15 @@ void XWindow::Handle(XEvent& event) {
 void XWindow::Move(const XMotionEvent& event) {
     if (long(event.serial - m_FirstMotion) < 0) return;
     m_Keys->FollowModifiers(event.state);
-    const point at{event.x, event.y};
-    FollowButtons(event.state, at);
-    platform::mouse(m_Native, mouse_kind::move, at);
+    FollowButtons(event.state);
+    platform::mouse(m_Native, mouse_kind::move, {event.x, event.y});
     m_Pointer = platform::cursor_position();
 }
 
-/// Another program's menu may have swallowed a release. The pointer enters anew when it closes.
-void XWindow::FollowButtons(unsigned state, point at) {
+/// Another program may have got a release.
+void XWindow::FollowButtons(unsigned state) {
+    point at = platform::cursor_position();
+    platform::to_client(m_Native, at);
     for (const auto& [number, mask, button] : kButtons)
         if (!(state & mask) && platform::key_down(int(button), true))
             platform::mouse(m_Native, mouse_kind::up, at, button);
@@ -233,6 +233,7 @@ void XWindow::Press(const XButtonEvent& event) {
 void XWindow::ReleasePointer() {
     XUngrabPointer(m_Display, CurrentTime);
     XSync(m_Display, False);
+    FollowButtons(0); // the release is the menu's
 }
 
 /// X tells of one finger at a time; the view wants all of them.

@@ -60,7 +60,7 @@ private:
     void SelectTouches();
     void Handle(XEvent& event);
     void Move(const XMotionEvent& event);
-    void FollowButtons(unsigned state, platform::point at);
+    void FollowButtons(unsigned state);
     void Leave(const XCrossingEvent& event);
     void Press(const XButtonEvent& event);
     void Touch(const XIDeviceEvent& event);
