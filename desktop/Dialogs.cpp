@@ -28,8 +28,19 @@ gboolean TellFocus(GtkWidget*, GdkEvent*, Question* question) {
     return FALSE;
 }
 
-/// In the middle of the host's window, which stays below. `size`: 0 × 0: as large as it wants to be.
-void ShowOver(Question& question, GtkRequisition size = {0, 0}) {
+/// In the middle of the host's window.
+void Place(const Question& question, GtkRequisition size) {
+    if (question.owner == gdk_get_default_root_window()) return;
+    int x = 0, y = 0, width = 0, height = 0;
+    gdk_window_get_origin(question.owner, &x, &y);
+    gdk_window_get_geometry(question.owner, nullptr, nullptr, &width,
+                            &height); // GDK remembers the first ones
+    gtk_window_move(GTK_WINDOW(question.widget), std::max(0, x + (width - size.width) / 2),
+                    std::max(0, y + (height - size.height) / 2));
+}
+
+/// The host's window stays below.
+void ShowOver(Question& question) {
     GtkWindow* const window = GTK_WINDOW(question.widget);
     gtk_window_set_title(window, question.ask.value("title", "").c_str());
     gtk_window_set_modal(window, TRUE);
@@ -39,16 +50,10 @@ void ShowOver(Question& question, GtkRequisition size = {0, 0}) {
     gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(window)));
     gtk_widget_realize(question.widget);
     GdkWindow* const native = gtk_widget_get_window(question.widget);
-    if (question.owner != gdk_get_default_root_window()) {
-        gdk_window_set_transient_for(native, question.owner);
-        if (size.width == 0) gtk_widget_get_preferred_size(question.widget, nullptr, &size);
-        int x = 0, y = 0;
-        gdk_window_get_origin(question.owner, &x, &y);
-        int width = 0, height = 0; // as they are now: GDK remembers the first ones
-        gdk_window_get_geometry(question.owner, nullptr, nullptr, &width, &height);
-        gtk_window_move(window, std::max(0, x + (width - size.width) / 2),
-                        std::max(0, y + (height - size.height) / 2));
-    }
+    if (question.owner != gdk_get_default_root_window()) gdk_window_set_transient_for(native, question.owner);
+    GtkRequisition size;
+    gtk_widget_get_preferred_size(question.widget, nullptr, &size);
+    Place(question, size);
     g_signal_connect(window, "map-event", G_CALLBACK(TellShown), &question);
     g_signal_connect(window, "focus-in-event", G_CALLBACK(TellFocus), &question);
     const guint32 time = TimeOfPress(question);
@@ -139,9 +144,10 @@ void AskFile(Question& question) {
     if (saves) gtk_file_chooser_set_current_name(chooser, question.ask.value("name", "").c_str());
     AddFilters(chooser, question.ask.value("types", json::array()));
     g_signal_connect(question.widget, "response", G_CALLBACK(AnswerFile), &question);
+    ShowOver(question);
     constexpr GtkRequisition size{720, 480}; // by itself it would be as large as the screen
-    ShowOver(question, size);
     gtk_window_resize(GTK_WINDOW(question.widget), size.width, size.height);
+    Place(question, size);
 }
 
 // The library's dialogs
