@@ -31,9 +31,9 @@ public:
         m_Instance.host.onOther = nullptr;
     }
 
-    /// With the plug-in, if that was removed. Not while it closes.
+    /// With the plug-in, if that was removed.
     void Open() {
-        if (m_Shown || GetGUI()) return;
+        if (m_Shown || IsClosing()) return;
         if (!GetPlugin()) {
             m_Instance.plugin = std::make_unique<TestPlugin>(m_Instance.info, m_Instance.container);
             Start();
@@ -55,6 +55,7 @@ public:
     }
     void Remove() {
         Close();
+        if (IsClosing()) return;
         if (const auto plugin = std::move(m_Instance.plugin)) plugin->Dispose();
     }
 
@@ -83,6 +84,7 @@ public:
     std::function<void()> onHeard;
 
 private:
+    bool IsClosing() const { return !m_Shown && GetGUI(); }
     void Start() {
         m_Instance.Start();
         TestPlugin& plugin = *GetPlugin();

@@ -197,6 +197,17 @@ TEST_F(GUIEvents, ADoubleTapOpensTheTextBox) {
     Release(160, 100);
 }
 
+TEST_F(GUIEvents, ADoubleClickThatIsInterruptedOpensNone) {
+    const scripted_user user;
+    Press(110, 110);
+    Release(110, 110);
+    Mouse(platform::mouse_kind::double_click, 110, 110);
+    platform::set_foreground(nullptr);
+    platform::run_pending();
+    EXPECT_EQ(platform::foreground(), nullptr);
+    platform::set_foreground(view.window);
+}
+
 TEST_F(GUIEvents, ATapWorksAToolbarButtonOnce) {
     const XML::CXMLElement list = XMLText::Element(R"(<L><ToolButton type="Switch">
         <ControlRect left="10" top="10" right="60" bottom="30"/></ToolButton></L>)");
