@@ -10,7 +10,7 @@ constexpr const char* kTypes[] = {"Arc",
                                   "AutoTrim",
                                   "Bar",
                                   "BarMarker",
-                                  "Button",
+                                  "RotationKnobMeter",
                                   "Box",
                                   "DigitDisplay",
                                   "DragHandle",
@@ -38,9 +38,12 @@ constexpr const char* kTypes[] = {"Arc",
                                   "VU",
                                   "MultiThumbSlider",
                                   "ZoomVerticesGraph",
-                                  "FixedStateToggleWithOff"};
-constexpr const char* kButtons[] = {"Copy", "NextPreset", "PluginSpecific", "PrevPreset", "Redo", "Reset",
-                                    "Save", "SideChain",  "Skins",          "Switch",     "Undo"};
+                                  "FixedStateToggleWithOff",
+                                  "DynamicPopupModSource",
+                                  "DynamicPopupWithAlg"};
+constexpr const char* kButtons[] = {"Copy", "NextPreset", "PluginSpecific", "PrevPreset",  "Redo", "Reset",
+                                    "Save", "SideChain",  "Skins",          "Switch",      "Undo", "About",
+                                    "Help", "Preset",     "PresetLoader",   "StaticPreset"};
 constexpr const char* kGestures[] = {"MouseVertical",
                                      "MouseHorizontal",
                                      "MouseDown",
@@ -64,6 +67,11 @@ constexpr const char* kFlags[] = {
     "Hidden",      "IgnoreDisableMode",  "ReciveTextEntery",     "SetOppositeNextState",
     "Momentary",   "NoMouseUpAfterDrag", "SliderMouseTrackKnob", "MarkerSwitchOnClick"};
 
+/// What can be dragged besides the parameter.
+constexpr const char* kDragged[] = {
+    "", "<Register Type='Drag'><Group>1</Group><ID>1</ID></Register>",
+    "<Register Type='Drop'><Group>1</Group></Register>",
+    "<Register Type='FileDragAndDrop'><Flags><SetOnDrop/></Flags></Register>"};
 constexpr const char* kParams[] = {"Gain", "Mode", "Solo"}; ///< of the controls that the input chooses
 constexpr size_t kMode = 1, kEnvelopes = 3, kNumEnvelopes = 2, kDrag = 5;
 
@@ -97,11 +105,14 @@ inline std::string Control(KCBytes& bytes, int number) {
             "'><MenuItemList><MenuItem>Off</MenuItem><MenuItem>On</MenuItem></MenuItemList></Class>"
             "<MaxSelection>3</MaxSelection><Flags><" +
             bytes.Pick(kFlags) + "/><" + bytes.Pick(kFlags) + "/></Flags><ParameterList>";
-    for (int param = bytes.Below(3); param >= 0; --param)
+    for (int param = bytes.Below(3); param >= 0; --param) {
         text += "<Param Name='" + bytes.Pick(kParams) + "' UpdateGraphics='true' LeadParam='" +
                 (param == 0 ? "true" : "false") + "'><RegisterType>" + bytes.Pick(kGestures) +
-                "</RegisterType><RegisterType>" + bytes.Pick(kGestures) +
-                "</RegisterType><TextWin Type='Value'/></Param>";
+                "</RegisterType><RegisterType>";
+        const size_t second = size_t(bytes.Next());
+        text += kGestures[second % std::size(kGestures)];
+        text += std::string("</RegisterType>") + kDragged[second / 64] + "<TextWin Type='Value'/></Param>";
+    }
     return text + "</ParameterList></cCONTROLLER>";
 }
 

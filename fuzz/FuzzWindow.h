@@ -68,9 +68,14 @@ public:
     platform::window* GetNative() const { return m_Shown ? m_Shown->GetNative() : nullptr; }
     platform::window* GetHost() const { return m_Host ? m_Host->window : nullptr; }
 
+    /// The host's window follows the size that the user has chosen.
     void Idle() const {
         if (GetPlugin()) GetPlugin()->DoIdle(3);
         X_CStandardGUI_SubViews* const gui = GetGUI();
+        if (gui && m_Shown) {
+            const platform::extent size = m_Shown->GetSize();
+            platform::place(*m_Host, {m_Left, 0, m_Left + size.width, size.height});
+        }
         if (!gui || !gui->NeedToRedrawGUI()) return;
         kvGS::KCGraphicStreamBinaryWriter writer;
         gui->GetDrawInstructions(writer);
@@ -88,6 +93,8 @@ private:
     void Start() {
         m_Instance.Start();
         TestPlugin& plugin = *GetPlugin();
+        plugin.SetPluginValue_bool("GUI_resize_supported", true);
+        plugin.isInterestedInFiles = true;
         for (int i = 0; i < int(plugin.GetNumAutomationControllers()); ++i)
             plugin.SetAutomationRefCons(i, 1, 1 + i);
         for (size_t i = 0; i < FuzzSynth::kNumEnvelopes; ++i) {

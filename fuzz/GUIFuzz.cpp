@@ -186,8 +186,20 @@ private:
         case 2: plugin.ToggleActiveSetup(eSetupActive); break;
         case 3: plugin.GetParam(FuzzSynth::kMode)->UpdateDisabledMode(now.x % 2, setup); break;
         case 4: plugin.CopySetup(); break;
+        case 5: DropFile(now.Place()); break;
         default: plugin.RefreshAllParams(); break;
         }
+    }
+    void DropFile(point at) {
+        if (!m_Pressed.empty()) return; // another program had the mouse until now
+        window* const over = window_at(at);
+        FORMATETC kind{clip::files};
+        STGMEDIUM medium{medium_kind::memory, list_of_files("/dev/null/file.wav")};
+        IDataObject* data = nullptr;
+        if (!over || PluginViewManager::CreateDataObject(&kind, &medium, 1, &data) != 0) return;
+        enter(over, *data, at);
+        drop(over, at);
+        data->release();
     }
     /// To its GUI, if there is one; the host may give it while it hears of something.
     void Command(FuzzWindow& window, int which, int how) {
@@ -294,6 +306,7 @@ private:
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const bool isReady =
         setenv("KELVO_PLATFORM_ROOT", "/dev/null", 1) == 0 && // no settings, nothing stored
+        setenv("PATH", "/dev/null", 1) == 0 &&                // no program starts
         setenv("TMPDIR", "/dev/shm", 1) == 0;
     if (!isReady || size > 2000) return 0;
     KCBytes bytes(data, size);
