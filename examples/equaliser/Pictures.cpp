@@ -191,8 +191,8 @@ Picture DrawSelection() {
 }
 
 /// Idle, selected and disabled.
-void SaveButtons(const std::string& folder, int number, int width, const Colour& idle = {0.19, 0.225, 0.28}) {
-    for (const Colour& colour : {idle, Colour{0.42, 0.32, 0.16}, kPanel}) {
+void SaveButtons(const std::string& folder, int number, int width) {
+    for (const Colour& colour : {Colour{0.19, 0.225, 0.28}, Colour{0.42, 0.32, 0.16}, kPanel}) {
         Picture picture(width, 26);
         picture.Fill(Box(0, 0, width, 26, 5), kEdge);
         picture.Fill(Box(1, 1, width - 2, 24, 4), colour, Mix(colour, kNight, 0.5));
@@ -250,7 +250,6 @@ int main(int argc, char** argv) {
     SaveButtons(folder, 120, 26);
     SaveButtons(folder, 130, 52);
     SaveButtons(folder, 140, 150);
-    SaveButtons(folder, 190, 52, kSilver);
     DrawSelection().Save(folder, 195);
     DrawMeter(false).Save(folder, 150);
     DrawMeter(true).Save(folder, 151);

@@ -240,8 +240,9 @@ TEST_F(ToolbarButtons, UndoOffersItsHistory) {
 }
 
 TEST_F(ToolbarButtons, TheSkinsButtonNamesTheSkin) {
-    X_CToolbarButton& button = Make("Skins");
+    X_CToolbarButton& button = Make("Skins", "<TextWin><Font><Size>15</Size></Font></TextWin>");
     EXPECT_EQ(button.GetCurrentText(), "Default");
+    EXPECT_NE(Written(button).find("<Size>15"), std::string::npos); // in its own font
     scripted_user user;
     user.pick("Dark");
     Click();
