@@ -8,6 +8,7 @@
 #include <Platform/input.h>
 
 #include <cstdio>
+#include <string>
 
 namespace {
 
@@ -16,9 +17,9 @@ class Window : public PluginWindow {
 public:
     using PluginWindow::PluginWindow;
 
-    // What a user does
-    void Drag(const char* control, int right, int up);
-    void Click(const char* button);
+    // What a user does. False: the plug-in has no such control.
+    bool Drag(const char* control, int right, int up);
+    bool Click(const char* button);
 
     int SavePicture(cALGORITHM& plugin, const FM::KCStPath& file);
 
@@ -39,18 +40,20 @@ void Window::Mouse(KCPoint2D<short> from, KCPoint2D<short> to) {
     send(platform::mouse_kind::up, to);
 }
 
-void Window::Drag(const char* name, int right, int up) {
+bool Window::Drag(const char* name, int right, int up) {
     KCGUIControl* control = GetGUI()->GetControlPtrByName(name);
-    if (!control) return;
+    if (!control) return false;
     const KCPoint2D<short> centre = control->GetSelectionBitmapRect().Center();
     Mouse(centre, centre + KCPoint2D<short>(short(right), short(-up)));
+    return true;
 }
 
-void Window::Click(const char* type) {
+bool Window::Click(const char* type) {
     X_CToolbarButton* button = GetGUI()->GetToolBarControl(KCFixedString<63>(type));
-    if (!button) return;
+    if (!button) return false;
     const KCPoint2D<short> centre = button->GetDrawableRect().Center();
     Mouse(centre, centre);
+    return true;
 }
 
 int Window::SavePicture(cALGORITHM& plugin, const FM::KCStPath& file) {
@@ -69,18 +72,14 @@ int ShowWindow(cALGORITHM& plugin, KTResContainerType*& container, const FM::KCS
     Window window(plugin, container);
     if (const int error = window.Open(nullptr)) return error;
     if (const int error = window.SavePicture(plugin, FM::KCStPath(folder, "Window.png"))) return error;
-    window.Drag("Mid Gain", 0, 80);
-    ShowGains(plugin, "after a user turned Mid Gain");
+    for (const char* knob : {"Gain", "Mid Gain"})
+        if (window.Drag(knob, 0, 80)) ShowGains(plugin, ("after a user turned " + std::string(knob)).c_str());
     if (const int error = window.SavePicture(plugin, FM::KCStPath(folder, "WindowTurned.png"))) return error;
-    window.Click("Undo");
-    ShowGains(plugin, "after a click on Undo");
-    window.Click("Redo");
-    ShowGains(plugin, "and on Redo");
-    window.Click("Switch");
-    window.Click("NextPreset");
-    ShowGains(plugin, "in setup B, with the next preset");
-    window.Drag("Mid", 100, -40);
-    ShowGains(plugin, "with the middle of the curve dragged down");
+    if (window.Click("Undo")) ShowGains(plugin, "after a click on Undo");
+    if (window.Click("Redo")) ShowGains(plugin, "and on Redo");
+    if (!window.Click("Switch")) return 0;
+    if (window.Click("NextPreset")) ShowGains(plugin, "in setup B, with the next preset");
+    if (window.Drag("Mid", 100, -40)) ShowGains(plugin, "with the middle of the curve dragged down");
     const int error = window.SavePicture(plugin, FM::KCStPath(folder, "WindowSetupB.png"));
     window.Click("Switch");
     ShowGains(plugin, "back in setup A");
