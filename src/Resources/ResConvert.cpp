@@ -1,5 +1,6 @@
 #include "Resources/ResConvert.h"
 
+#include "Core/Logger.h"
 #include "XML/Element.h"
 #include "XML/PugiXML.h"
 #include "XML/TreeBuilder.h"
@@ -41,6 +42,13 @@ int Released(RM::KCResData& data) {
 constexpr const char* kBytes = "KCStMemeObj";
 constexpr const char* kElement = "CXMLElement";
 constexpr const char* kDocument = "pugi::xml_document";
+
+/// The other parser logs what is wrong, and in which line; an early end is no mistake to it.
+void LogMistake(const Utils::KCStMemObj& text) {
+    XML::CXMLElement root;
+    if (XML::CXMLTreeBuilder(root).BuildFromKCStMemObj(text) == 0 && !root.IsValid())
+        KELVO_LOG(eLogError, "KCResConvertPugiXML::DataToObject", '"' << root.m_Name << "\" isn't closed");
+}
 
 } // namespace
 
@@ -87,8 +95,7 @@ int KCResConvertPugiXML::DataToObject(RM::KCResData& data) {
     auto document = std::make_unique<pugi::xml_document>();
     // Not in place: writing the document replaces the bytes.
     const int error = PugiXML::KCPugiXMLBuilder(*document).BuildFromConstKCStMemObj(data.m_Bytes);
-    XML::CXMLElement unused; // the other parser logs what is wrong, and in which line
-    if (error != 0) XML::CXMLTreeBuilder(unused).BuildFromKCStMemObj(data.m_Bytes);
+    if (error != 0) LogMistake(data.m_Bytes);
     data.m_Bytes.DisposePtr();
     if (error == 0) data.SetObject(document.release(), kDocument);
     return error;

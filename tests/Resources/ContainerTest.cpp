@@ -3,6 +3,7 @@
 #include "Resources/ResourceManager.h"
 #include "Resources/XMLResources.h"
 #include "XML/Element.h"
+#include "support/HeardLog.h"
 #include "support/TestBundle.h"
 #include "support/ZipArchive.h"
 
@@ -255,6 +256,20 @@ TEST_F(BundleResources, OfEditedXMLAreWritten) {
     EXPECT_EQ(RM::WriteResource(document), 0);
     EXPECT_STREQ(node.name(), "Added");
     EXPECT_THAT(bundle.Read("XMLR/2.xml"), testing::HasSubstr("<Child>xxx"));
+}
+
+TEST_F(BundleResources, OfBrokenXMLAreLoggedWithThePlace) {
+    bundle.Write("XMLR/1.xml", "<Root>\n<Child>\n</Root>");
+    bundle.Write("XMLR/2.xml", "<Root>\n<Child/>\n");
+    Reopen();
+    for (const auto& [id, place] :
+         {std::pair<short, const char*>{1, "line 3"}, {2, "\"Root\" isn't closed"}}) {
+        const HeardLog log;
+        KTResourceType* document = nullptr;
+        pugi::xml_node node;
+        EXPECT_NE(GetPugiXMLResource(container, {"XMLR", id}, node, document), 0);
+        EXPECT_THAT(HeardLog::Text(), testing::HasSubstr(place));
+    }
 }
 
 /// Derives a new element from the resource's, as those converters do that filter a description. Some of them
