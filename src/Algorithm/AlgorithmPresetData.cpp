@@ -155,9 +155,11 @@ int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
     const EPluginSetup heard = m_Alg.GetAbsoluteSetup(m_Alg.SetupStringToSetup(preset->GetActiveSetup()));
     const bool oldNumbers = preset->IsStringToDoubleObsoleteVersion();
     int result = 0;
+    EPluginSetup leading = heard;
     for (size_t i = 0; i < preset->GetPresetDataVec().size(); ++i) { // hooks may add some
         sPresetData* const data = preset->GetPresetDataVec()[i];
         const EPluginSetup setup = data->Setup() == eSetupActive ? active : data->Setup();
+        if (i == 0 || setup == heard) leading = setup;
         UpdatePresetDataBeforeLoad(*data);
         if (data->GetLoadSpecificXMLPreset()) {
             const int failure = Ask([&] {
@@ -173,6 +175,8 @@ int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
             m_Alg.SetSetupName(GetSetupName(*preset, *data, setup == heard), setup);
         preset->GetVST24SideChainActive(m_Alg.m_SideChainActive);
     }
+    // Presets may have two values for what both setups share.
+    for (sCONTROL_PARAM& param : m_Alg.m_Params) param.ShareValue(leading);
     return result;
 }
 void KCAlgorithmPresets::LoadParams(CPresetInfo* preset, sPresetData* data, EPluginSetup setup,
@@ -221,7 +225,8 @@ int KCAlgorithmPresets::LoadRealWorldFromPreset(sPresetData* data, EPluginSetup 
             const bool usesInitial =
                 id >= covered &&
                 Ask([&] { return m_Alg.ShouldUseParamInitalValueInsteadOfResetValue(id); }, false);
-            param.SetRealWorldAndUpdate(usesInitial ? param.dInitialRealWorld : param.dResetRealWorld, setup);
+            param.dRealWorld[setup] = usesInitial ? param.dInitialRealWorld : param.dResetRealWorld;
+            param.UpdateStateFromRealWorld(setup);
         }
     }
     return EndLoadOfParams(setup, notifyHost && m_Alg.GetPluginValue_bool("NotifyPresetLoadedToHost", true));
@@ -235,10 +240,12 @@ int KCAlgorithmPresets::LoadStatesFromPreset(sPresetData* data, EPluginSetup set
         if (IsLeftAloneByPresets(param)) continue;
         const int marker = id < covered ? data->GetMarker(id) : GetExtraAction(id);
         if (marker == Preset::eValueGiven && data->m_States[id] >= 0) {
-            param.SetStateAndUpdate(data->m_States[id], setup);
+            param.dState[setup] = data->m_States[id];
+            param.UpdateRealWorldFromState(setup);
             if (param.GetType() == eParamTypeDiscrete) param.UpdateStateFromRealWorld(setup);
         } else if (marker == Preset::eValueReset) {
-            param.SetStateAndUpdate(param.dResetState, setup);
+            param.dState[setup] = param.dResetState;
+            param.UpdateRealWorldFromState(setup);
         }
     }
     return EndLoadOfParams(setup, true);
@@ -283,5 +290,6 @@ int KCAlgorithmPresets::LoadStatesFromBuffer(int* states, size_t count, EPluginS
             param.dState[setup] = states[id];
     }
     m_Alg.ScaleAllParams(setup);
+    for (sCONTROL_PARAM& param : m_Alg.m_Params) param.ShareValue(setup);
     return EndLoadOfParams(setup, true);
 }

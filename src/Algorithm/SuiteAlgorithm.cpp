@@ -91,10 +91,7 @@ void SuiteChildrenBaseAlg::ShowSkin(bool moveLink) {
 // The stereo link
 
 void SuiteChildrenBaseAlg::SetParamRealWorldInt(size_t param, int value) {
-    sCONTROL_PARAM* const found = GetParam(param);
-    if (!found) return;
-    found->SetRealWorldAndUpdate(value, GetActiveSetup());
-    found->ShareValue(GetActiveSetup());
+    if (sCONTROL_PARAM* found = GetParam(param)) found->SetRealWorldAndUpdate(value, GetActiveSetup());
 }
 
 void SuiteChildrenBaseAlg::UpdateTheLinkControl() {

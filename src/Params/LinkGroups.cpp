@@ -226,15 +226,11 @@ void KCLinkGroups::CorrectParamModifications(size_t param) {
 }
 
 void KCLinkGroups::SetState(size_t param, double state) {
-    m_Params[param].dState[m_AlgSetup] = state;
-    m_Params[param].UpdateRealWorldFromState(m_AlgSetup);
-    m_Params[param].ShareValue(m_AlgSetup);
-    m_Params[param].UpdateParamDisplay();
+    m_Params[param].SetStateAndUpdate(state, m_AlgSetup);
 }
 
 void KCLinkGroups::SetRealWorld(size_t param, double realWorld) {
     m_Params[param].SetRealWorldAndUpdate(realWorld, m_AlgSetup);
-    m_Params[param].ShareValue(m_AlgSetup);
 }
 
 void KCLinkGroups::LinkAbsolute(size_t source, size_t target) {

@@ -278,12 +278,14 @@ int KCParam_Base::SanityTests() const {
 void KCParam_Base::SetStateAndUpdate(double state, EPluginSetup setup) {
     dState[setup] = state;
     UpdateRealWorldFromState(setup);
+    ShareValue(setup);
     UpdateParamDisplay();
 }
 
 void KCParam_Base::SetRealWorldAndUpdate(double realWorld, EPluginSetup setup) {
     dRealWorld[setup] = realWorld;
     UpdateStateFromRealWorld(setup);
+    ShareValue(setup);
     UpdateParamDisplay();
 }
 

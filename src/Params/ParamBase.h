@@ -122,6 +122,7 @@ public:
     /// -1 when typed numbers turn negative although the range goes above 0.
     int SanityTests() const;
 
+    // In both setups when these share the value.
     void SetStateAndUpdate(double state, EPluginSetup setup);
     void SetRealWorldAndUpdate(double realWorld, EPluginSetup setup);
     void InitRealWorldAndUpdate(EPluginSetup setup) { SetRealWorldAndUpdate(dInitialRealWorld, setup); }
