@@ -106,7 +106,6 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
     if (hasFile && CPresetAPI::ReadDefaultPresetFromFile(alg, preset)) {
         if (request.contains("group")) preset.SetGroupType(group.c_str()); // as lists show it
         if (CPresetsManager* presets = m_Alg.GetPresetsManager()) {
-            if (preset.GetChosenMenuItemType() == eMenuLoadParametersOnly) preset.SetAllLoadFlags(false);
             KSMenuItems blocks;
             CPresetAPI::EditPresetSpecificInfo(alg, preset, blocks);
             error =

@@ -252,10 +252,13 @@ void ReadHeadersFromXML_CPresetInfo(const CXMLElement* preset, CPresetInfo& info
 void ReadHeadersFromXML_CPresetInfo(pugi::xml_node preset, CPresetInfo& info, bool) {
     if (const auto name = preset.attribute("Name")) info.SetPresetName(name.value());
     if (const auto type = preset.attribute("GenericType")) info.SetGenericType(type.value());
-    // An item's name may go on behind the one that is meant.
-    for (const pugi::xml_node item : preset.child("PresetHeader").children())
+    // An item's name may go on behind the one that is meant, if that is missing.
+    const pugi::xml_node header = preset.child("PresetHeader");
+    for (const pugi::xml_node item : header.children())
         ReadHeaderItem(
-            [found = std::string_view(item.name())](const char* name) { return found.starts_with(name); },
+            [header, found = std::string_view(item.name())](const char* name) {
+                return found == name || (found.starts_with(name) && !header.child(name));
+            },
             item.text().get(), item.text().as_bool(), info);
     if (const auto message = preset.child("MessageToShell")) info.SetShellMessage(message.text().get());
     if (const auto sideChain = preset.child("VST24SideChainActive"))

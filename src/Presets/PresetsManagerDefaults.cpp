@@ -117,9 +117,8 @@ int KCPresetsManagerSave::CreateNewMidiPresetsFile(const CPublicAlg& alg, CPrese
 int KCPresetsManagerSave::SaveMenu_SaveMidiMapToNewFile(const CPublicAlg& alg) {
     FM::KCStPath folder;
     CPresetInfo map(m_Manager.m_PresetFileTemplate);
-    if (m_Manager.GetSaveDirectoryDefaultPath(alg, folder) != eNoErr ||
-        m_Manager.CreateNewMidiPresetsFile(alg, map, folder) != eNoErr)
-        return eUserCanceled;
+    if (const int error = m_Manager.GetSaveDirectoryDefaultPath(alg, folder)) return error;
+    if (const int error = m_Manager.CreateNewMidiPresetsFile(alg, map, folder)) return error;
     map.m_Section = eSectionExternalFile;
 
     KCFixedString<127> name;
