@@ -127,8 +127,10 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
 
 int KCAlgorithmBrowser::HandleLoadFactoryOrUserDefaultPreset() {
     constexpr std::string_view defaults[] = {"default", "start me up", "full reset"};
+    const CPublicAlg alg(&m_Alg);
+    if (!alg.AllowLoadPresetToPlugin()) return eNoErr; // as for each preset
     CPresetsManager* presets = m_Alg.GetPresetsManager();
-    if (!presets || presets->LoadDefaultPreset(CPublicAlg(&m_Alg)) != eNoErr) {
+    if (!presets || presets->LoadDefaultPreset(alg) != eNoErr) {
         KCFixedString<127> name;
         if (presets) presets->GetFactoryPresetName(0, name);
         name.to_lower();

@@ -144,10 +144,13 @@ int KCStFolderIterator::GetFilePathVectorFromFolderSortByName(const KCStPath& fo
     const int result = GetFilePathVectorFromFolder(folder, filter, paths, levels, followLinks);
     std::vector<std::pair<std::string, KCStPath*>> order;
     order.reserve(paths.size());
-    for (KCStPath& path : paths) // a folder's name may have dots, too: "Vol.1 Drums", "Vol.2 Bass"
-        order.emplace_back(std::string(path.GetBase().view()) + '\1' + path.GetLeaf().c_str(), &path);
-    std::stable_sort(order.begin(), order.end(), [=](const auto& a, const auto& b) {
-        return caseSensitive ? a.first < b.first : CompareNames(a.first, b.first) < 0;
+    for (KCStPath& path : paths) order.emplace_back(path.GetBase().view(), &path);
+    const auto compare = [=](std::string_view a, std::string_view b) {
+        return caseSensitive ? a.compare(b) : CompareNames(a, b);
+    };
+    std::stable_sort(order.begin(), order.end(), [&](const auto& a, const auto& b) {
+        const int byBase = compare(a.first, b.first); // "Vol" for folders such as "Vol.1 Drums", "Vol.2 Bass"
+        return byBase ? byBase < 0 : compare(LeafOf(*a.second), LeafOf(*b.second)) < 0;
     });
     std::vector<KCStPath> sorted;
     sorted.reserve(paths.size());

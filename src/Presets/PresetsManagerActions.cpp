@@ -182,7 +182,8 @@ int KCPresetsManagerMenus::LoadMenu_DeletePreset(const CPublicAlg& alg, CPresetI
     CPresetInfo preset(*chosen); // its list may change while the user is asked
     std::string name = preset.GetPresetName().c_str();
     if (const int answer = ConfirmDeletePreset(alg, name)) return answer;
-    if (preset.IsLocked()) return eNoErr;
+    if (preset.GetFlag(eFlagLocked)) return eNoErr;
+    if (preset.IsLocked()) return ePresetLockedProblem;
 
     const bool isUsersFile = preset.KCStPath::operator==(m_Manager.m_UserMenuPresetsFile);
     const int result = CPresetAPI::RemovePresetInfo(alg, preset, !isUsersFile);

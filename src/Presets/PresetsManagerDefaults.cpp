@@ -34,7 +34,7 @@ int KCPresetsManagerLoad::LoadFirst(const CPublicAlg& alg, CPresetsFileInfo file
     if (const int error = CPresetAPI::GetPresetList(alg, file, presets, alg.GetAlgType(), alg.GetAlgSubType(),
                                                     noResource, true))
         return error;
-    if (presets.empty() || presets[0]->GetPresetDataVec().empty()) return eNoErr;
+    if (presets.empty() || presets[0]->GetPresetDataVec().empty()) return ePresetInfoNotFound;
     return m_Manager.LoadPresetToPlugin(alg, *presets[0], true);
 }
 int KCPresetsManagerLoad::LoadDefaultPreset(const CPublicAlg& alg) {
