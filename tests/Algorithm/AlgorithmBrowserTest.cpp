@@ -1,5 +1,6 @@
 #include "Algorithm/AlgorithmBrowser.h"
 
+#include "Files/File.h"
 #include "GUI/Frame/HtmlManager.h"
 #include "Platform/web_view.h"
 #include "Presets/PresetsManager.h"
@@ -65,6 +66,36 @@ TEST(AlgorithmBrowser, UndoFindsTheDefaultsAgain) {
     for (const double state : {0, 700}) {
         gui->System_ExecuteUndo(1);
         EXPECT_EQ(plugin.GetParamState(0), state);
+    }
+}
+
+/// The values of "Default" belong to no preset.
+TEST(AlgorithmBrowser, DefaultLeavesTheUsersPresetAlone) {
+    TestGUI<> gui{"", "<Params>" + kGain + "</Params>"};
+    cALGORITHM& plugin = *gui.instance.plugin;
+    const CPublicAlg alg(&plugin);
+    const TempFolder& folder = gui.instance.bundle.Folder();
+    folder.Write("Lead.xps", "<PresetXMLTree><Preset Name='Lead'><PresetData><Parameters>700</Parameters>"
+                             "</PresetData></Preset></PresetXMLTree>");
+    FM::KCStPath startup;
+    plugin.GetPresetsManager()->CreatePathToDefaultPresetFile(alg, startup);
+    gui->CreateUndoManager();
+    for (const bool hasOthers : {false, true}) { // a default preset, but for another plug-in
+        if (hasOthers)
+            FM::ReplaceFile(startup, "<PresetXMLTree><Preset Name='x' GenericType='Othr'/></PresetXMLTree>");
+        const std::string before = folder.Read("Lead.xps");
+        EXPECT_EQ(plugin.GetPresetsManager()->UserExternalPresetFile_Open(alg, folder.Path("Lead.xps")), 0);
+        ASSERT_EQ(plugin.GetParamState(0), 700);
+        EXPECT_EQ(Ask(plugin, R"({"action":"loadDefaultPreset"})"),
+                  R"({"action":"loadDefaultPreset","errorCode":0})");
+        EXPECT_EQ(plugin.GetParamState(0), 0);
+        EXPECT_TRUE(plugin.GetSetupName().empty());
+        EXPECT_FALSE(plugin.IsPresetModified());
+        EXPECT_EQ(Ask(plugin, R"({"action":"save"})"), R"({"action":"save","errorCode":1})");
+        EXPECT_EQ(folder.Read("Lead.xps"), before);
+        gui->System_ExecuteUndo(1);
+        EXPECT_EQ(plugin.GetParamState(0), 700);
+        EXPECT_EQ(Ask(plugin, R"({"action":"save"})"), R"({"action":"save"})");
     }
 }
 

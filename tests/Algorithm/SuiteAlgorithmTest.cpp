@@ -95,6 +95,15 @@ TEST_F(SuiteAlgorithm, TheLinkFollowsTheModeUntilTheUserDecides) {
     }
 }
 
+TEST_F(SuiteAlgorithm, ASharedBypassIsShownInBothSetups) {
+    sCONTROL_PARAM& shown = *suite.GetParam(Suite::eBypass);
+    shown.SetFlags(shown.GetFlags().Set(eParamFlagSetupsCommon));
+    for (const bool bypass : {true, false}) {
+        suite.SetBypass(bypass);
+        for (const int setup : {eSetupA, eSetupB}) EXPECT_EQ(shown.dRealWorld[setup], !bypass);
+    }
+}
+
 TEST_F(SuiteAlgorithm, TheHostMayCloseTheWindowWhenASkinChangesTheLink) {
     const KURect<short> rect = suite.GetGUIPtr("Primary")->GetDrawableRect();
     suite.onTouch = [&] { suite.DisposeAdditionalGUIs(); };

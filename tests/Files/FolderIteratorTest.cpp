@@ -109,6 +109,13 @@ TEST_F(FolderIterator, SortsAndFollowsTheSettingsFile) {
     }
 }
 
+TEST_F(FolderIterator, FoldersWithDotsAreSortedByTheirWholeNames) {
+    for (const char* name : {"Vol.3 A", "vol.1 C", "Vol.2 B", "Vol.4 A", "Va.9"})
+        t.Write(name + std::string("/f"), "");
+    EXPECT_THAT(Sorted(false, nullptr), ElementsAre("Va.9", "vol.1 C", "Vol.2 B", "Vol.3 A", "Vol.4 A"));
+    EXPECT_THAT(Sorted(true, nullptr), ElementsAre("Va.9", "Vol.2 B", "Vol.3 A", "Vol.4 A", "vol.1 C"));
+}
+
 TEST_F(FolderIterator, MakesANumberedTree) {
     t.Write("A/a1.x", "");
     t.Write("A/a2.x", "");

@@ -61,6 +61,18 @@ TEST_F(PresetListing, OneFileInTwoOrders) {
     EXPECT_THAT(Disabled(), ElementsAre(false, false, false, false, false, false, true));
 }
 
+/// What this library doesn't know in a file may be called nearly as what it does.
+TEST_F(PresetListing, WhatIsListedCanBeLoaded) {
+    Write("P.xps",
+          "<PresetFolder Name='F'/><Preset Name='A'><PresetHeader><GroupName>x</GroupName></PresetHeader>"
+          "</Preset><Preset Name='B'><PresetHeader><Group>g</Group><GroupName>x</GroupName>"
+          "<PluginVersion>13.0.0</PluginVersion><PluginVersionMin>1.0.0</PluginVersionMin>"
+          "<ReadOnly>false</ReadOnly><ReadOnlyWhy>yes</ReadOnlyWhy></PresetHeader></Preset>");
+    EXPECT_THAT(ListWithPugi(Record("P.xps")), ElementsAre("x/A", "g/B"));
+    for (CPresetInfo* preset : presets) EXPECT_EQ(CPresetAPI::ReadPresetInfo(alg, *preset, {}), 0);
+    EXPECT_FALSE(presets[1]->IsReadOnly() || presets[1]->IsStringToDoubleObsoleteVersion());
+}
+
 TEST_F(PresetListing, PresetsAreForPluginsAndTheirComponents) {
     const auto isListed = [this](const std::string& attributes) {
         Write("P.xps", "<Preset Name='P' " + attributes + "/>");

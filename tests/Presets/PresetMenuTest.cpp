@@ -102,6 +102,26 @@ TEST_F(PresetMenu, WithCtrlItemsDelete) {
     EXPECT_EQ(items.GetSubMenuItemVec()[1]->GetUserCommand(), eMenuLoadPreset);
 }
 
+/// Neither the host, which has loaded the list's preset, nor the page has chosen them.
+TEST_F(PresetMenu, OfferedBlocksWaitForTheUser) {
+    AddBlocks(Add("Lead"), {"Curve"});
+    presets[0]->SetAllLoadFlags(true);
+    Show();
+    const KCPopupMenuItemData* const part = items.GetSubMenuItemVec().at(0)->GetSubMenuItemVec().at(1);
+    EXPECT_EQ(part->GetUserCommand(), eMenuLoadParametersOnly);
+    auto* const offered = static_cast<CPresetInfo*>(part->GetUserData());
+    EXPECT_FALSE(offered->FindPluginSpecific_Index(0, eSetupA)->LoadData());
+
+    Write("Many.xps",
+          "<Preset Name='Lead'><PresetData><PluginSpecific TagName='Curve'/></PresetData></Preset>");
+    for (const EMenuItemType chosen : {eMenuLoadFullPreset, eMenuLoadParametersOnly}) {
+        CPresetInfo preset = Record("Many.xps", "Lead");
+        preset.SetChosenMenuItemType(chosen);
+        EXPECT_TRUE(CPresetAPI::ReadDefaultPresetFromFile(alg, preset));
+        EXPECT_EQ(preset.FindPluginSpecific_Index(0, eSetupA)->LoadData(), chosen == eMenuLoadFullPreset);
+    }
+}
+
 TEST_F(PresetMenu, BlocksAreOffered) {
     AddBlocks(Add("Plain"), {"Curve", "Table"});
     AddBlocks(Add("Own texts"), {"Curve"});

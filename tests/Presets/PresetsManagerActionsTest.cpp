@@ -18,7 +18,7 @@ protected:
     int LoadFromPresetSelf(CPresetInfo* preset, EPluginSetup) override {
         loaded.clear();
         for (const sPluginSpecific* block : preset->GetPresetDataVec()[0]->m_PluginSpecific)
-            loaded += std::string(block->GetTagName().c_str()) + " ";
+            loaded += std::string(block->GetTagName().c_str()) + (block->GetDataSize() ? " " : " without data ");
         return 0;
     }
 };

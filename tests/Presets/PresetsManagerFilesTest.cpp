@@ -91,6 +91,55 @@ TEST_F(PresetsManagerFiles, AFileIsRenamedWithItsOnlyPreset) {
     EXPECT_TRUE(folder.Has("Empty.xps"));
 }
 
+/// "Save" goes on into the loaded preset, whoever renames it and whichever setup holds it.
+TEST_F(PresetsManagerFiles, ARenamedPresetIsStillTheCurrentOne) {
+    const std::string bank = userFolder + "Bank.xps";
+    CPresetsManager& own = *instance.plugin->GetPresetsManager();
+    const auto turnAndSave = [&](CPresetsManager& manager, double gain) {
+        instance.plugin->GetParam(0)->SetRealWorldAndUpdate(gain, eSetupA);
+        EXPECT_EQ(manager.SaveMenu_SaveActiveSetup(alg), 0);
+    };
+    const auto load = [&](CPresetsManager& manager) {
+        WritePresets(bank, {"Lead", "Pad"});
+        manager.RenewUserMenuPresets(alg);
+        EXPECT_EQ(manager.LoadUserMenuPresetToPluginByName(alg, "Pad"), 0);
+    };
+    const auto isLone = [&](const std::string& file, const char* name, double gain) {
+        EXPECT_THAT(ReadAll(file), ElementsAre(name));
+        EXPECT_EQ(presets.at(0)->GetPresetDataVec().at(0)->m_RealWorldValues.at(0), gain);
+    };
+
+    load(own);
+    instance.plugin->ToggleActiveSetup(eSetupB);
+    own.RemovePresetFromFile(alg, "Lead", folder.Path(bank), eCategoryUser);
+    own.RenewUserMenuPresets(alg); // which names it after its file
+    instance.plugin->ToggleActiveSetup(eSetupA);
+    EXPECT_TRUE(instance.plugin->GetSetupName() == "Bank");
+    turnAndSave(own, 5);
+    isLone(bank, "Bank", 5);
+
+    instance.plugin->ToggleActiveSetup(eSetupB);
+    newName = "Warm";
+    newPath = folder / bank;
+    EXPECT_EQ(own.RenamePreset(alg, eCategoryUser, "Bank", newName, newPath, false), 0);
+    instance.plugin->ToggleActiveSetup(eSetupA);
+    EXPECT_TRUE(instance.plugin->GetSetupName() == "Warm");
+    turnAndSave(own, 6);
+    isLone(userFolder + "Warm.xps", "Warm", 6);
+
+    // Another instance does it.
+    load(manager);
+    own.RemovePresetFromFile(alg, "Lead", folder.Path(bank), eCategoryUser);
+    own.RenewUserMenuPresets(alg);
+    turnAndSave(manager, 7);
+    isLone(bank, "Bank", 7);
+    load(manager);
+    own.RemovePresetFromFile(alg, "Pad", folder.Path(bank), eCategoryUser);
+    own.RenewUserMenuPresets(alg);
+    turnAndSave(manager, 8);
+    EXPECT_THAT(ReadAll(bank), ElementsAre("Bank", "Pad")); // that one was the other preset
+}
+
 TEST_F(PresetsManagerFiles, PresetsOfAnyFileNameSurviveTheirListing) {
     const std::string longest(130, 'x');
     for (const auto& [file, name] : {std::pair(longest, longest.substr(0, 127)),

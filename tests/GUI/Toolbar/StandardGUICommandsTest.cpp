@@ -6,6 +6,7 @@
 #include "support/ControlCase.h"
 #include "support/InputGUI.h"
 #include "support/LocalServer.h"
+#include "support/ScriptedUser.h"
 
 #include <gtest/gtest.h>
 
@@ -114,6 +115,7 @@ TEST_F(StandardGUICommands, ThePresetMenuLeavesChangesMarked) {
         bool loads;
         int result;
         bool staysModified;
+        std::string told = "";
     } const cases[] = {
         {eMenuLoadPreset, true, 0, false},
         {eMenuOpenPresetFile, false, eUserCanceled, true},
@@ -122,9 +124,15 @@ TEST_F(StandardGUICommands, ThePresetMenuLeavesChangesMarked) {
         {eMenuSaveAs, false, 0, false},
         {eMenuSaveAs, false, eUserCanceled, true},
         {eMenuCopyPreset, false, 0, true},
+        {eMenuSetAsDefaultPreset, false, 0, true}, // its file is another one
+        {eMenuSaveActiveSetup, false, ePresetFileProblem, true, "The preset couldn't be saved."},
+        {eMenuCopyPreset, false, eGenericErr, true, "The preset couldn't be saved."},
+        {eMenuDeletePreset, false, ePresetLockedProblem, true, "The preset couldn't be deleted."},
     };
     double gain = 0;
-    for (const auto& [choice, loads, result, staysModified] : cases) {
+    for (const auto& [choice, loads, result, staysModified, told] : cases) {
+        scripted_user user;
+        if (!told.empty()) user.reply(platform::answer::ok);
         Turn(gain += 100);
         gui->PresetModified(eSetupActive);
         const size_t steps = gui->GetUndoStackSize();
@@ -134,7 +142,9 @@ TEST_F(StandardGUICommands, ThePresetMenuLeavesChangesMarked) {
         gui->System_ExecuteDefaultPresetMenu(&gui->event);
         EXPECT_EQ(gui->IsPresetModified(eSetupActive), staysModified) << choice;
         EXPECT_EQ(gui->GetUndoStackSize(), steps + loads) << choice;
+        EXPECT_EQ(user.messages.empty() ? "" : user.messages[0].text, told);
     }
+    manager.result = 0;
     gui->PresetModified(eSetupActive);
     gui->System_ExecuteNextPrevPreset(true);
     gui->System_ExecuteSavePreset({});
