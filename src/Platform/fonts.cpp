@@ -132,8 +132,8 @@ private:
             size = {FT_SIZE_REQUEST_TYPE_NOMINAL, 0,
                     FT_MulFix(face->units_per_EM, face->size->metrics.y_scale), 0, 0};
             const FT_Face other = open(font.description, character);
-            if (other && FT_Request_Size(other, &size) == 0) face = other;
-            glyph = FT_Get_Char_Index(face, FT_ULong(character));
+            const FT_UInt found = other ? FT_Get_Char_Index(other, FT_ULong(character)) : 0;
+            if (found != 0 && FT_Request_Size(other, &size) == 0) face = other, glyph = found;
         }
         FT_Fixed advance = 0; // 16.16 pixels
         if (FT_Get_Advance(face, glyph, FT_LOAD_NO_HINTING, &advance) != 0) return font.height / 2;
