@@ -74,7 +74,18 @@ void SetFont(GtkWidget* widget, const json& look) {
     pango_font_description_free(font);
 }
 
+/// Or the arrow of the selected item stands on the ground of the others.
+void ClearArrows() {
+    static GtkCssProvider* css = nullptr;
+    if (css) return;
+    css = gtk_css_provider_new();
+    gtk_css_provider_load_from_data(css, "menuitem arrow { background-color: transparent; }", -1, nullptr);
+    gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(css),
+                                              GTK_STYLE_PROVIDER_PRIORITY_USER);
+}
+
 void SetLook(GtkWidget* item, const json& look) {
+    ClearArrows();
     GtkWidget* const label = gtk_bin_get_child(GTK_BIN(item));
     if (!label) { // a line
         const GdkRGBA color = Color(look, "text");
