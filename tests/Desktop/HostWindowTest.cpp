@@ -3,9 +3,9 @@
 #include "support/Desktop.h"
 #include "support/LocalServer.h"
 
-#include <X11/Xlib.h>
-#include <X11/Xutil.h>
 #include <nlohmann/json.hpp>
+
+#include "support/Screenshot.h"
 
 namespace {
 
@@ -56,18 +56,15 @@ protected:
         return std::atof(line.c_str() + line.find(parameter) + parameter.size());
     }
     /// How a control looks.
-    std::string Picture(Place centre) {
+    std::vector<uint32_t> Picture(Place centre) {
         Display* const display = XOpenDisplay(nullptr);
         Window root = DefaultRootWindow(display), child = 0;
         int x = 0, y = 0, ignored;
         unsigned mask;
         Mouse(centre, "");
         XQueryPointer(display, root, &root, &child, &x, &y, &ignored, &ignored, &mask);
-        XImage* const image = XGetImage(display, root, x - 25, y - 25, 50, 50, AllPlanes, ZPixmap);
-        std::string pixels(image->data, size_t(image->bytes_per_line) * 50);
-        XDestroyImage(image);
         XCloseDisplay(display);
-        return pixels;
+        return Screenshot(x - 25, y - 25, 50, 50);
     }
 
     double TurnUp() {
@@ -107,7 +104,7 @@ protected:
 };
 
 TEST_F(HostWindow, KnobsTurn) {
-    const std::string before = Picture(kMidGain);
+    const auto before = Picture(kMidGain);
     Mouse(kMidGain, "mousedown 1 mousemove_relative -- 0 -50 mouseup 1");
     const double turned = Value("Mid Gain"), level = Value("comes out at");
     EXPECT_GT(turned, 0);

@@ -14,6 +14,8 @@
 #include <gmock/gmock.h>
 #include <thread>
 
+#include "support/Screenshot.h"
+
 namespace {
 
 using platform::window;
@@ -80,6 +82,29 @@ TEST_F(DesktopPrograms, AskThePersonThere) {
     EXPECT_TRUE(While(Window("Save It") + name + "xdotool key Escape; sleep 0.5; xdotool key Escape",
                       [&] { return platform::file_dialog(request, path, chosen); }));
     EXPECT_FALSE(chosen);
+}
+
+TEST_F(DesktopPrograms, ShowPicturesBesideMarks) {
+    platform::bitmap green{.size = {24, 24}, .pixels = std::vector<uint8_t>(24 * 24 * 4)};
+    for (size_t i = 1; i < green.pixels.size(); i += 4) green.pixels[i] = 255;
+    const auto show = [&](bool hasMarks, platform::bitmap* picture, bool isChecked) {
+        platform::menu* const menu = platform::create_menu(hasMarks);
+        platform::insert_item(menu, 0, {.text = "Saw", .checked = isChecked, .picture = picture});
+        std::vector<uint32_t> seen;
+        std::thread person([&] {
+            desktop.Do(Menu() + "sleep 0.5");
+            seen = Screenshot(100, 100, 200, 100);
+            desktop.Do("key Escape");
+        });
+        platform::menu_choice choice;
+        platform::track(menu, owner, {100, 100}, choice);
+        person.join();
+        platform::destroy_menu(menu);
+        return seen;
+    };
+    EXPECT_GT(std::ranges::count(show(true, &green, true), 0x00FF00u), 400);
+    EXPECT_NE(show(true, nullptr, true), show(true, nullptr, false));
+    EXPECT_EQ(show(false, nullptr, true), show(false, nullptr, false));
 }
 
 TEST_F(DesktopPrograms, ShowTheLibrarysDialogs) {
