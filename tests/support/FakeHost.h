@@ -6,6 +6,7 @@
 #include <cstring>
 #include <functional>
 #include <map>
+#include <mutex>
 #include <set>
 #include <string>
 #include <vector>
@@ -75,6 +76,7 @@ private:
 
     int Handle(int operation, void* a, void* b, void* c) {
         using namespace KPAPI_PROCESS_MEMORY;
+        std::unique_lock guard(m_Lock); // instances call on any thread
         log.push_back({operation, a, b, c});
         auto* chain = static_cast<Buffer*>(a);
         switch (operation) {
@@ -105,7 +107,8 @@ private:
             if (answersQueries) *static_cast<KCFourCC*>(c) = dspType;
             return answersQueries ? 0 : -1;
         default:
-            if (onOther) onOther(log.back());
+            guard.unlock();
+            if (onOther) onOther({operation, a, b, c});
             return onOther ? 0 : -1;
         }
     }
@@ -135,4 +138,5 @@ private:
     }
 
     std::map<int, std::vector<char>> m_Memory;
+    std::recursive_mutex m_Lock;
 };

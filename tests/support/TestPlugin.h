@@ -35,7 +35,10 @@ public:
         cALGORITHM::Touch(id);
     }
     void NotifyParamValue(size_t id) override {
-        notified.push_back(id);
+        {
+            const KCAlgorithmLocker lock(*this);
+            notified.push_back(id);
+        }
         cALGORITHM::NotifyParamValue(id);
     }
     bool IsInterestedInDraggedFile(const char*, size_t) override { return isInterestedInFiles; }

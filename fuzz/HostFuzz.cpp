@@ -1,0 +1,472 @@
+#include "../examples/host/GUIEvents.h"
+#include "Automation/AutomationInfo.h"
+#include "Automation/HostRequestRecord.h"
+#include "Automation/HostRequests.h"
+#include "Automation/MidiEvent.h"
+#include "Automation/PluginInfo.h"
+#include "Automation/PluginRedisReporter.h"
+#include "Drawing/GraphData.h"
+#include "GraphicStream/ToSVG.h"
+#include "GraphicStream/Writer.h"
+#include "Platform/input.h"
+#include "Platform/menus.h"
+#include "Platform/user.h"
+#include "PluginView/PluginView.h"
+#include "Presets/PresetsManager.h"
+#include "XML/Element.h"
+#include "support/RedisServer.h"
+#include "support/TestPlugin.h"
+
+#include <chrono>
+#include <climits>
+#include <cstdio>
+#include <optional>
+#include <random>
+#include <thread>
+
+namespace {
+
+/// Chance of this thread.
+thread_local std::minstd_rand t_Chance;
+
+int Below(int count) { return int(t_Chance() % unsigned(count)); }
+double State() { return Below(1001); }
+bool Maybe() { return Below(2); }
+template <size_t N> const char* Pick(const char* const (&words)[N]) { return words[Below(N)]; }
+uint32_t FourCC(const char* code) { return uint32_t(KCFourCC(code)); }
+
+constexpr const char* kParams = R"(<P>
+    <Parameter Name="Gain"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum><Resolution>0.1</Resolution>
+        </Scale><DisplayFunction>DisplayFloat1</DisplayFunction></Parameter>
+    <Parameter Name="Mode"><Scale><ScaleType>toggle</ScaleType><Resolution>5</Resolution></Scale></Parameter>
+    <Parameter Name="Solo"><Scale><ScaleType>toggle</ScaleType><Resolution>2</Resolution></Scale></Parameter>
+    <Parameter Name="Curve"><Scale><Minimum>20</Minimum><Maximum>20000</Maximum><ScaleType>logarithmic</ScaleType>
+        </Scale><DrawClass Type="DrawLineStripShort"><DataSize>201</DataSize></DrawClass></Parameter>
+    <Parameter Name="Envelope"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum></Scale>
+        <ExtensionClass Type="DynamicMarkers"><TemplateControl Name="Dot"/></ExtensionClass></Parameter></P>)";
+constexpr size_t kCurve = 3;
+constexpr int kNumParams = 5;
+
+std::string Control(const char* name, const char* type, int left, const char* gesture,
+                    const char* more = "<TextWin Type='Value'/>") {
+    return std::string("<cCONTROLLER Name='") + name + "'><ControlRect left='" + std::to_string(left) +
+           "' top='20' width='90' height='90'/><Class Type='" + type +
+           "'><MenuItemList><MenuItem>Off</MenuItem><MenuItem>On</MenuItem></MenuItemList></Class>"
+           "<MaxSelection>3</MaxSelection><Flags><Automatable/><CanAttachToMIDI/><ReciveTextEntery/></Flags>"
+           "<ParameterList><Param Name='" +
+           name + "' UpdateGraphics='true' LeadParam='true'><RegisterType>" + gesture + "</RegisterType>" +
+           more + "</Param></ParameterList></cCONTROLLER>";
+}
+std::string Description() {
+    std::string text = "<GUITree version='4'><ViewRect_List><Rect left='0' top='0' width='500' height='120'/>"
+                       "</ViewRect_List><ToolBarControl_List>";
+    int left = 0;
+    for (const char* type :
+         {"Copy", "NextPreset", "PrevPreset", "Redo", "Reset", "Save", "Skins", "Switch", "Undo"})
+        text += std::string("<ToolButton type='") + type + "'><ControlRect left='" +
+                std::to_string(std::exchange(left, left + 20)) +
+                "' width='20' height='20'/><TextWin/></ToolButton>";
+    return text + "</ToolBarControl_List><Control_List>" + Control("Gain", "TextKnob", 0, "MouseVertical") +
+           Control("Mode", "Popup", 100, "PopUp") + Control("Solo", "RadioButton", 200, "OnOff") +
+           Control("Curve", "Graph", 300, "MouseHorizontal", "<ParamDependantGraphWin/>") +
+           Control("Envelope", "ZoomVerticesGraph", 400, "Vertices") +
+           "</Control_List><Control_Template_List><cCONTROLLER Name='Dot'><Class Type='Marker'/>"
+           "</cCONTROLLER></Control_Template_List></GUITree>";
+}
+
+struct Plugin : TestPlugin {
+    using TestPlugin::TestPlugin;
+    size_t GetEqGraphParam() override { return kCurve; }
+};
+
+// What a host may ask and set at any time
+
+void Command(cALGORITHM& alg) {
+    constexpr const char* kCommands[] = {
+        "load-preset, input: {type: FactoryPreset, name: A}",
+        "load-preset, input: {path: /dev/null}",
+        "get-current-preset",
+        "save-preset, output: {path: /dev/null}",
+        "report-params, sort-by: name",
+        "report-params, mode: short",
+        "set-controller-value, controller: 0, value: 500",
+        "set-controller-value-by-name-state, control_name: Gain, state_value: 20",
+        "set-controller-value-by-name-real-world, control_name: Mode, real_world_value: 2",
+        "set-scaling-factor-for-gui, gui: Primary, scaling: 1.25",
+        "reset-controller-value-by-name, controller: Gain",
+        "change-active-setup, setup: Toggle",
+        "record-undo",
+        "report-controls, which: auto",
+        "report-controls, which: gui, sort-by: name",
+        "plugin-value, key: plugin_value:keys",
+        "plugin-value, key: track_name",
+        "plugin-value, key: 'GUI:control:realworld_to_state:0:9'",
+        "plugin-value, key: GUI_System_ExecuteSwitch",
+        "plugin-value, key: GUI_System_ExecuteCopy",
+        "plugin-value, key: ShowAllHTMLs",
+        "plugin-value, key: HideAllHTMLs",
+        "deselect-all-controls",
+        "copy-setup",
+        "load-next-or-prev-preset, direction: prev",
+        "get-selected-control",
+        "set-selected-control, to-do: select, controller: 1",
+        "set-selected-control, to-do: add-to-selected, controller: 2",
+        "get-number-of-events",
+        "get-graph-from-child-plugin, controller: 3, param: 3",
+        "assign-mode, mode: true",
+        "assign-mode, mode: false",
+        "get-controlLocation-byIndex, input: {controllerIndex: 1}",
+        "get-controlLocation-byName, input: {controllerName: Gain}",
+        "set-skin, control_name: Mode, skin: Default",
+    };
+    Utils::KCStMemObj answer;
+    alg.TextCommand((std::string("{command: ") + Pick(kCommands) + "}").c_str(), &answer);
+}
+
+void Request(cALGORITHM& alg) {
+    using namespace KelvoAPI3Internal;
+    constexpr int (*kRequests[])(KTRequest&) = {
+        GetAutomationControlIndexByName,
+        GetAutomationRefCons,
+        GetAutomationControlResetState,
+        NotifyAutomation,
+        NotifyAutomationAllParams,
+        GetMIDIControlID,
+        SetMIDIControlID,
+        GetMIDIEventControls,
+        GetPluginValue_c_str,
+        GetPluginValue_double,
+        SetPluginValue_bool,
+        SetPluginValue_c_str,
+        SetPluginValue_double,
+        SetRedisKeyValue,
+        SetNoiseRatio,
+        TransportChange,
+        UpdateHostTrackState,
+        GetCurrentPresetInfoHack,
+        SetCurrentPresetInfoHack,
+        PreparePresetChunkHack,
+        GetPresetCompatibleSubComps,
+    };
+    PluginInstance instance;
+    instance.m_Algorithm = &alg;
+    KSAPI3CallHeader header;
+    header.m_Instance = &instance;
+    KTRequest request;
+    request.m_Header = &header;
+    request.m_Request["params"] = {{"control_name", "Gain"},
+                                   {"control_index", Below(kNumParams + 1)},
+                                   {"param_index", Below(kNumParams)},
+                                   {"midi_control_id", Below(3)},
+                                   {"key", "a value"},
+                                   {"noise_ratio", State() / 1000},
+                                   {"playing", Maybe()},
+                                   {"recording", Maybe()},
+                                   {"cycle_active", Maybe()},
+                                   {"loop_start_samples", 0},
+                                   {"loop_end_samples", 9},
+                                   {"monitoring", Maybe()},
+                                   {"get_specific_chunk", Maybe()},
+                                   {"is_midi", Maybe()}};
+    const auto ask = kRequests[Below(std::size(kRequests))];
+    request.m_Request["params"]["value"] = ask == SetPluginValue_bool     ? nlohmann::json(Maybe())
+                                           : ask == SetPluginValue_double ? nlohmann::json(State())
+                                                                          : nlohmann::json("text");
+    kvMIDI::KelvoMidiEvent event;
+    Preset::CPresetInfo preset;
+    header.m_Data = ask == GetMIDIEventControls ? static_cast<void*>(&event)
+                    : ask == GetCurrentPresetInfoHack || ask == SetCurrentPresetInfoHack ? &preset
+                                                                                         : nullptr;
+    ask(request);
+}
+
+/// The selectors that need no window.
+void Info(cALGORITHM& alg) {
+    PluginInstance instance;
+    instance.m_Algorithm = &alg;
+    const auto ask = [&](auto get, auto value, const char* selector, int64_t extra = Below(kNumParams)) {
+        get(instance, FourCC(selector), value, extra);
+    };
+    switch (Below(16)) {
+    case 0: return ask(GetPluginInfo_bool, false, Pick({"isml", "iStT", "susp", "issm", "pact", "byps"}), 0);
+    case 1:
+        return ask(GetPluginInfo_double, State(),
+                   Pick({"pnst", "prfs", "psfr", "prwv", "crfs", "csfr", "MRst"}));
+    case 2: return ask(GetPluginInfo_int32_t, 0, Pick({"gncf", "dlay", "aois", "CLfM", "nTGs", "TsCO"}));
+    case 3: return ask(GetPluginInfo_size_t, size_t(0), Pick({"cais", "FcPC", "LPrm"}));
+    case 4: return ask(GetPluginInfo_size_t, size_t(0), Pick({"pifn"}), int64_t("Gain"));
+    case 5: return ask(GetPluginInfo_uint32_t, 0u, Pick({"cont", "Metr", "Orrt"}));
+    case 6: {
+        KCFixedString<127> text;
+        GetPluginInfo_KCFixedString(instance, FourCC(Pick({"sAlN", "sAlL", "algT", "cost", "FcPN", "sPTP"})),
+                                    text, Below(kNumParams));
+        return;
+    }
+    case 7: {
+        Utils::KCStMemObj data;
+        GetPluginInfo_KCStMemObj(instance, FourCC(Pick({"AlgR", "daef", "pcat", "pcmX"})), data, 0);
+        return;
+    }
+    case 8:
+    case 9: {
+        ControllerAutomationInfoVer11 info;
+        info.m_ControlIndex = Below(kNumParams + 1);
+        GetPluginInfo_struct(instance, FourCC("caui"), &info, 0);
+        return;
+    }
+    case 10: return ask(SetPluginInfo_bool, Maybe(), Pick({"hufp", "nlpc", "rsip", "spcl", "stsm"}));
+    case 11: return ask(SetPluginInfo_c_str, "text", Pick({"dskn", "sacs", "lfps"}));
+    case 12: return ask(SetPluginInfo_double, 90.0, Pick({"temp", "raba"}));
+    case 13: return ask(SetPluginInfo_int32_t, 5, "sdly");
+    case 14: return ask(SetPluginInfo_size_t, size_t(0), "lfpi");
+    default: return ask(SetPluginInfo_uint32_t, 0u, "side");
+    }
+}
+
+/// The host's project, taken and given back.
+void Project(cALGORITHM& alg) {
+    Utils::KCStMemObj chunk;
+    constexpr unsigned kWhole = 0x58507374; // "XPst"
+    if (alg.GetChunk(kWhole, chunk, Maybe()) != 0 || Maybe()) return;
+    alg.SetChunk(kWhole, Utils::KCStConstMemObj(chunk.GetPtr(), chunk.GetPtrSize()));
+}
+
+void Presets(cALGORITHM& alg) {
+    Preset::CPresetsManager* manager = alg.GetPresetsManager();
+    if (!manager) return;
+    const CPublicAlg handle(&alg);
+    const char* const name = Pick({"A", "B", "C"});
+    switch (Below(12)) {
+    case 0: manager->SaveMenu_SaveAsUserMenuPreset(handle); return;
+    case 1: manager->SaveMenu_SaveActiveSetup(handle); return;
+    case 2: manager->SaveAsDefaultPreset(handle, "", ""); return;
+    case 3: manager->LoadDefaultPreset(handle); return;
+    case 4: manager->LoadUserMenuPresetToPluginByName(handle, name); return;
+    case 5: manager->LoadPresetFromCurrentPresetSection(handle, Maybe()); return;
+    case 6: manager->RenewUserMenuPresets(handle); return;
+    case 7: manager->GetCurrentHeader(); return;
+    case 8:
+        manager->AddPresetToFile(handle, name, Preset::eCategoryUser, true, nullptr, Maybe(), FM::KCStPath());
+        return;
+    case 9: manager->RemovePresetFromFile(handle, name, FM::KCStPath(), Preset::eCategoryUser); return;
+    case 10:
+        manager->RenamePresetInFile(handle, name, FM::KCStPath(), Preset::eCategoryUser,
+                                    Pick({"A", "B", "C"}), Maybe());
+        return;
+    default: manager->SaveMenu_CopyPreset(handle); return;
+    }
+}
+
+void Curve(cALGORITHM& alg) {
+    const float frequencies[] = {100, 200, 300};
+    float levels[3];
+    alg.GetEqCurveData(frequencies, 3, levels);
+    alg.GetParamGraphSize(kCurve);
+    kvGS::KCGraphicStreamBinaryWriter writer;
+    alg.GetGraphDataAsGraphicStream(writer);
+}
+
+void Automation(cALGORITHM& alg) {
+    const int control = Below(kNumParams + 1);
+    KCFixedString<127> text;
+    double state = State();
+    switch (Below(14)) {
+    case 0: alg.NotifyAutomation(size_t(Below(kNumParams))); return;
+    case 1: alg.NotifyAutomationAllParams(); return;
+    case 2: alg.TouchAllPararms(), alg.ReleaseAllParams(); return;
+    case 3: alg.GetAutomationControlByLeadParamID(size_t(control)); return;
+    case 4: alg.GetControlState(control, state); return;
+    case 5: alg.TranslateController(unsigned(control), state, text); return;
+    case 6: alg.TranslateTextToControlState(control, "50", state, nullptr); return;
+    case 7: alg.SetAutomatableControlStr("text", control); return;
+    case 8: alg.SetControlHighlightInfo(unsigned(control), "Primary", Maybe(), Maybe()); return;
+    case 9: alg.SyncronizeMidiGroup(Maybe(), 0, Below(3), Below(3)); return;
+    case 10: alg.UpdateControlsFromParams(eSetupActive); return;
+    case 11: {
+        const unsigned char data[] = {0xB0, 1, (unsigned char)(Below(128)), 0};
+        kvMIDI::KelvoMidiEvent event(0, 0, kvMIDI::KelvoMidiEvent::eControlChange, 1, data, nullptr);
+        alg.MidiProcessInput(event);
+        return;
+    }
+    default: alg.SetControllerValue(unsigned(control), state); return;
+    }
+}
+
+void Send(cALGORITHM& alg, KTBuffers* chain) {
+    alg.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
+}
+
+void Settings(cALGORITHM& alg) {
+    switch (Below(15)) {
+    case 0: return Send(alg, alg.SetBypass(Maybe()));
+    case 1: alg.SetMute(Maybe()); return;
+    case 2: alg.SetDelay(Below(9)); return;
+    case 3: alg.ChangeSampleRate(Maybe() ? 44100 : 48000); return;
+    case 4: alg.SetTrackName("track_name", Pick({"Bass", "Voice"})); return;
+    case 5: return Send(alg, alg.ResetAudioBuffers());
+    case 6: alg.UpdateDSPCoefs(true); return;
+    case 7: return Send(alg, alg.UpdateAlg());
+    case 8: alg.ToggleActiveSetup(eSetupActive); return;
+    case 9: alg.ChangeActiveSetup(Maybe() ? eSetupA : eSetupB); return;
+    case 10: alg.CopySetup(); return;
+    case 11: alg.SetSetupName(KCFixedString<127>("A"), eSetupActive); return;
+    case 12: alg.SetPresetModified(Maybe()); return;
+    case 13: alg.SetDefaultSkin(Pick({"Default", "Dark"})); return;
+    default: return Send(alg, alg.UpdateParamState(size_t(Below(kNumParams)), State(), Maybe()));
+    }
+}
+
+void Values(cALGORITHM& alg) {
+    KCFixedString<511> text;
+    Utils::KCStMemObj all;
+    switch (Below(5)) {
+    case 0: alg.GetAllPluginValues(all); return;
+    case 1: alg.GetPluginValueStr(Pick({"track_name", "samplerate", "a value"}), text); return;
+    case 2: alg.SetPluginValueStr("track_volume", "0.5"); return;
+    case 3: alg.SetPluginValue_c_str("a value", Pick({"short", "not so short"})); return;
+    default: alg.GetPluginValue_c_str("a value", ""); return;
+    }
+}
+
+// The window, and whoever sits before it
+
+struct User : platform::user {
+    User() { platform::set_user(this); }
+    ~User() override { platform::set_user(nullptr); }
+    bool choose(platform::menu* menu, platform::point, platform::menu_choice& choice) override {
+        for (platform::menu_item item; menu && platform::count_items(menu) > 0; menu = item.sub_menu) {
+            choice = {menu, Below(platform::count_items(menu))};
+            item.sub_menu = nullptr;
+            platform::read_item(menu, choice.position, item);
+        }
+        return choice.in;
+    }
+    platform::answer message(const platform::message_request&) override {
+        return Maybe() ? platform::answer::ok : platform::answer::cancel;
+    }
+    void act(platform::window* modal) override {
+        if (Maybe()) return user::act(modal);
+        platform::type(Maybe() ? "7\r" : "A\r");
+    }
+};
+
+class Window {
+public:
+    explicit Window(TestInstance& instance) : m_Instance(instance), m_Plugin(*instance.plugin) {}
+    ~Window() { Close(); }
+
+    void Step() {
+        if (!m_View) return Open();
+        const platform::point at{Below(500), Below(120)};
+        using enum platform::mouse_kind;
+        switch (Below(12)) {
+        case 0: return Close();
+        case 1:
+        case 2: return platform::mouse(nullptr, down, at, platform::button::left);
+        case 3:
+        case 4: return platform::mouse(nullptr, up, at, platform::button::left);
+        case 5:
+            return Maybe() ? platform::wheel(nullptr, Maybe() ? 120 : -120)
+                           : platform::mouse(nullptr, double_click, at, platform::button::left);
+        case 6: return Press();
+        case 7: return void(m_Plugin.DoIdle(3));
+        case 8: return Draw();
+        default: return platform::mouse(nullptr, move, at);
+        }
+    }
+
+    void Close() {
+        KSPluginView* const view = std::exchange(m_View, nullptr);
+        if (!view) return;
+        m_Plugin.DisposeGuiAndRemoveFromMap("Primary");
+        PluginViewManager::DisposePluginView(view);
+    }
+
+private:
+    static void Press() {
+        constexpr int kKeys[] = {platform::keys::tab, platform::keys::enter, platform::keys::escape,
+                                 platform::keys::up, '5'};
+        const int key = kKeys[Below(std::size(kKeys))];
+        platform::key(key, true);
+        platform::key(key, false);
+    }
+    void Open() {
+        KCResKey description("GUIXML", 1000);
+        m_Plugin.CreateGuiAndAddToMap(m_Instance.container, description, "Primary");
+        PluginViewManager::KCPluginViewCreateOptions options;
+        options.size = {500, 120};
+        options.eventHandler = PassEventToGUI;
+        options.userData = m_Plugin.GetGUIPtr("Primary");
+        PluginViewManager::CreatePluginView(options, m_View);
+        m_Plugin.GetGUIPtr("Primary")->ActivateWindow(m_View);
+    }
+    void Draw() {
+        kvGS::KCGraphicStreamBinaryWriter writer;
+        m_Plugin.GetGUIPtr("Primary")->GetDrawInstructions(writer);
+        XML::CXMLElement picture;
+        kvGS::KCGraphicStreamToSVG(&picture).ExecStream(
+            static_cast<char*>(writer.GetStreamMemObj().GetPtr()));
+    }
+
+    TestInstance& m_Instance;
+    cALGORITHM& m_Plugin;
+    KSPluginView* m_View = nullptr;
+};
+
+} // namespace
+
+/// An instance, and threads of its host that ask and set whatever they may at any time. Meanwhile the user
+/// plays with the window, which opens and closes.
+static void Play(unsigned seed) {
+    TestInstance instance(kParams);
+    instance.bundle.Write("GUIXML/1000.xml", Description());
+    instance.plugin = std::make_unique<Plugin>(instance.info, instance.container);
+    cALGORITHM& plugin = *instance.plugin;
+    std::optional<KCPluginRedisReporter> reporter;
+    if (seed % 2) plugin.SetRedisReporter(&reporter.emplace(instance.info, &plugin));
+    instance.Start(kNumParams);
+    plugin.SetMainThreadRef(kvThread::GetCurrentThreadRef());
+    for (int i = 0; i < kNumParams; ++i) plugin.SetAutomationRefCons(i, 1, 1 + i);
+
+    constexpr int kThreads = 3;
+    std::atomic<int> working = kThreads;
+    std::atomic<bool> isOver = false;
+    std::vector<std::thread> host;
+    for (int i = 0; i < kThreads; ++i)
+        host.emplace_back([&, own = seed + unsigned(i) + 1] {
+            t_Chance.seed(own);
+            constexpr void (*kAsks[])(cALGORITHM&) = {Command, Request,    Info,     Project, Presets,
+                                                      Curve,   Automation, Settings, Values};
+            while (!isOver) kAsks[Below(std::size(kAsks))](plugin);
+            --working;
+        });
+    t_Chance.seed(seed);
+    Window window(instance);
+    for (int i = 0; i < 300; ++i) {
+        window.Step();
+        platform::run_pending();
+    }
+    isOver = true;
+    while (working > 0) platform::run_pending(); // some wait for the window's thread
+    for (std::thread& thread : host) thread.join();
+    window.Close();
+    plugin.DisposeAdditionalGUIs();
+    plugin.Dispose();
+    instance.plugin.reset();
+}
+
+/// For ever, or for so many seconds. A round that doesn't end is a deadlock.
+int main(int argc, char** argv) {
+    setenv("TMPDIR", "/dev/shm", 1);
+    const RedisServer server;
+    const User user;
+    const auto begin = std::chrono::steady_clock::now();
+    const std::chrono::seconds limit(argc > 1 ? std::atoi(argv[1]) : INT_MAX);
+    std::random_device seeds;
+    for (int round = 1; std::chrono::steady_clock::now() - begin < limit; ++round) {
+        std::printf("\rround %d", round);
+        std::fflush(stdout);
+        Play(seeds());
+    }
+    std::puts("");
+}
