@@ -102,15 +102,13 @@ int cALGORITHM::GetDelayInfo(KCDelayInfo& info) const {
 }
 
 int cALGORITHM::SetTrackName(const char* key, const char* name) {
+    const KCAlgorithmLocker lock(*this);
     std::string text = name ? name : "";
-    {
-        const KCAlgorithmLocker lock(*this);
-        if (m_TrackName == text.c_str()) return 0;
-        for (char& c : text)
-            if (c == '\r' || c == '\n') c = ' ';
-        const std::string_view fitting = UTF8Cut(text, m_TrackName.capacity());
-        m_TrackName.assign(fitting.data(), fitting.size());
-    }
+    if (m_TrackName == text.c_str()) return 0;
+    for (char& c : text)
+        if (c == '\r' || c == '\n') c = ' ';
+    const std::string_view fitting = UTF8Cut(text, m_TrackName.capacity());
+    m_TrackName.assign(fitting.data(), fitting.size());
     SetTrackNameSelf(key, text.c_str());
     UpdatePresetBrowserTitle(text.c_str());
     return 0;

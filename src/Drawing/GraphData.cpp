@@ -77,6 +77,12 @@ size_t KCGraphDataBase::GetGraphSize() const { return 0; }
 size_t KCGraphDataBase::GetGraphSizeInBytes() const { return 0; }
 KCRGBAColor KCGraphDataBase::GetColor() { return m_Color; }
 double KCGraphDataBase::GetAmpOfFreq(double) { return 0; }
+int KCGraphDataBase::DrawCopied(kvGS::KCGraphicStreamBinaryWriter& writer) {
+    const uint64_t threshold = writer.SetDataPtrThreshold(0);
+    const int result = GetDrawInstructions(writer);
+    writer.SetDataPtrThreshold(threshold);
+    return result;
+}
 int KCGraphDataBase::GetGraphDataAsGraphicStream(kvGS::KCGraphicStreamBinaryWriter&) { return 0; }
 void KCGraphDataBase::FinishCreateSelf() {}
 
@@ -116,8 +122,8 @@ template <class T>
 int KCGraphData<T>::GetGraphDataAsGraphicStream(kvGS::KCGraphicStreamBinaryWriter& writer) {
     constexpr bool shortPoints = std::is_same_v<T, ShortPoint>;
     if constexpr (shortPoints || std::is_same_v<T, FloatPoint>) {
-        writer.Data(static_cast<const T*>(GetGraphData()), GetGraphSize(),
-                    shortPoints ? kvGS::ePoint2D : kvGS::eFloatPoint2D);
+        writer.DataHere(static_cast<const T*>(GetGraphData()), GetGraphSize(),
+                        shortPoints ? kvGS::ePoint2D : kvGS::eFloatPoint2D);
         return 0;
     } else {
         return kOutOfRange;

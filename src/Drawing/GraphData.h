@@ -66,6 +66,8 @@ public:
     virtual KCRGBAColor GetColor();
     /// The y of the first point at or behind x; the middle, 500, behind the last one.
     virtual double GetAmpOfFreq(double x);
+    /// Draws it so that the stream outlives it: a copied setup replaces it.
+    int DrawCopied(kvGS::KCGraphicStreamBinaryWriter& writer);
     /// Writes the bare points for readers outside; kOutOfRange when the elements are no points.
     virtual int GetGraphDataAsGraphicStream(kvGS::KCGraphicStreamBinaryWriter& writer);
     virtual void FinishCreateSelf();

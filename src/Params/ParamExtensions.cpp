@@ -127,6 +127,7 @@ void KCParamExtensionDynamicMarkers::SortVertices(Data& data) const {
 }
 
 void KCParamExtensionDynamicMarkers::CreateVertex(KCPoint2D<double> point) {
+    const KCAlgorithmLocker lock(m_Algorithm);
     Data* data = GetData();
     if (!data) return;
     data->vertices.emplace_back(point);
@@ -135,6 +136,7 @@ void KCParamExtensionDynamicMarkers::CreateVertex(KCPoint2D<double> point) {
 }
 
 void KCParamExtensionDynamicMarkers::DisposeVertex(size_t index) {
+    const KCAlgorithmLocker lock(m_Algorithm);
     const KCDynamicVertexData* vertex = GetVertex(index);
     if (!vertex) return;
     Data& data = *GetData();
@@ -146,6 +148,7 @@ void KCParamExtensionDynamicMarkers::DisposeVertex(size_t index) {
 }
 
 void KCParamExtensionDynamicMarkers::UpdateVertex(size_t index, KCPoint2D<double> point) {
+    const KCAlgorithmLocker lock(m_Algorithm);
     constexpr double gap = 1e-10; // between neighbours
     KCDynamicVertexData* vertex = GetVertex(index);
     if (!vertex) return;
@@ -161,6 +164,7 @@ void KCParamExtensionDynamicMarkers::UpdateVertex(size_t index, KCPoint2D<double
 }
 
 void KCParamExtensionDynamicMarkers::LockVertex(unsigned int index, bool lockX, bool lockY) {
+    const KCAlgorithmLocker lock(m_Algorithm);
     if (KCDynamicVertexData* vertex = GetVertex(index)) {
         vertex->lockedX = lockX;
         vertex->lockedY = lockY;
@@ -168,10 +172,12 @@ void KCParamExtensionDynamicMarkers::LockVertex(unsigned int index, bool lockX, 
 }
 
 void KCParamExtensionDynamicMarkers::SetDeletable(unsigned int index, bool deletable) {
+    const KCAlgorithmLocker lock(m_Algorithm);
     if (KCDynamicVertexData* vertex = GetVertex(index)) vertex->deletable = deletable;
 }
 
 void KCParamExtensionDynamicMarkers::SetMasterVertex(int64_t index) {
+    const KCAlgorithmLocker lock(m_Algorithm);
     Data* data = GetData();
     if (!data) return;
     data->masterVertex = index;
@@ -179,11 +185,13 @@ void KCParamExtensionDynamicMarkers::SetMasterVertex(int64_t index) {
 }
 
 int64_t KCParamExtensionDynamicMarkers::GetMasterVertex() const {
+    const KCAlgorithmLocker lock(m_Algorithm);
     const Data* data = GetData();
     return data ? data->masterVertex : -1;
 }
 
 void KCParamExtensionDynamicMarkers::clear() {
+    const KCAlgorithmLocker lock(m_Algorithm);
     Data* data = GetData();
     if (!data) return;
     *data = Data();
@@ -191,7 +199,13 @@ void KCParamExtensionDynamicMarkers::clear() {
 }
 
 unsigned int KCParamExtensionDynamicMarkers::find(KCPoint2D<double> point) const {
+    const KCAlgorithmLocker lock(m_Algorithm);
     return static_cast<unsigned>(std::ranges::find(GetEnvelopeVec(), point) - GetEnvelopeVec().begin());
+}
+
+size_t KCParamExtensionDynamicMarkers::size() const {
+    const KCAlgorithmLocker lock(m_Algorithm);
+    return GetEnvelopeVec().size();
 }
 
 const std::vector<KCPoint2D<double>>& KCParamExtensionDynamicMarkers::GetEnvelopeVec() const {
@@ -201,6 +215,7 @@ const std::vector<KCPoint2D<double>>& KCParamExtensionDynamicMarkers::GetEnvelop
 }
 
 KCPoint2D<double> KCParamExtensionDynamicMarkers::GetEnvelopePoint(size_t index) const {
+    const KCAlgorithmLocker lock(m_Algorithm);
     const std::vector<KCPoint2D<double>>& envelope = GetEnvelopeVec();
     return index < envelope.size() ? envelope[index] : KCPoint2D<double>();
 }

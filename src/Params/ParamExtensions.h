@@ -113,7 +113,7 @@ public:
 };
 
 /// Markers that the user moves in a graph, such as the points of an envelope. They lie between 0 and 1000 on
-/// both axes and are numbered by their x.
+/// both axes and are numbered by their x. The instance's lock guards them: others copy the setup meanwhile.
 class KELVO_API KCParamExtensionDynamicMarkers : public KCParamExtension {
 public:
     class KELVO_API Data : public KCParamExtension::Data {
@@ -154,7 +154,8 @@ public:
 
     /// The first vertex exactly there; the number of vertices when there is none.
     unsigned int find(KCPoint2D<double> point) const;
-    size_t size() const { return GetEnvelopeVec().size(); }
+    size_t size() const;
+    /// Only for who holds the instance's lock.
     const std::vector<KCPoint2D<double>>& GetEnvelopeVec() const;
     KCPoint2D<double> GetEnvelopePoint(size_t index) const;
 

@@ -131,6 +131,26 @@ TEST_F(Automation, TheHostHearsOfTouchesAndReleasesInTurn) {
     EXPECT_THAT(instance.host.Operations(), ElementsAre(eHostAutomationTouch));
 }
 
+TEST_F(Automation, TheHostHearsOfValuesUnderTheLockAndOfTouchesWithoutIt) {
+    StartWithBoth();
+    std::string heard;
+    instance.host.onOther = [&](const FakeHost::Entry& call) {
+        const bool isLocked = plugin.GetAlgLockHolder() == kvThread::GetCurrentThreadRef();
+        if (call.operation == eHostAutomationValue && !isLocked) heard += "a value that may be old ";
+        if (call.operation == eHostAutomationTouch && isLocked) heard += "a touch that others wait for ";
+        if (call.operation == eHostAutomationRelease && isLocked) heard += "a release that others wait for ";
+    };
+    plugin.NotifyAutomation(0);
+    plugin.NotifyAutomationAllParams();
+    plugin.UpdateControlsFromParams(eSetupActive);
+    plugin.UpdateParamRequestRealWorld(0, 50);
+    plugin.GetAutomationControl(0)->SetMIDIControlID(7);
+    plugin.GetAutomationControl(0)->SetMIDIEventType(KelvoMidiEvent::eControlChange);
+    Send(KelvoMidiEvent::eControlChange, 7, 100);
+    EXPECT_EQ(heard, "");
+    EXPECT_EQ(instance.host.Count(eHostAutomationValue), 7u);
+}
+
 TEST_F(Automation, AParameterMovesOncePerCall) {
     Start("<Control_List>" + Control("Level", "Level") + Control("Level", "Level") + "</Control_List>");
     ASSERT_EQ(plugin.GetNumRegisteredParamsForControl(0), 2);

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 using Point = KCPoint2D<double>;
@@ -142,6 +144,19 @@ TEST(MarkersOfAnInstance, MarkTheirParameterForUpdate) {
     param->ToUpdate = 0;
     markers->CreateVertex({1, 2});
     EXPECT_EQ(param->ToUpdate, 3);
+
+    std::thread remote([&] {
+        for (int i = 0; i < 300; ++i) {
+            instance.plugin->ToggleActiveSetup(eSetupActive);
+            instance.plugin->CopySetup();
+        }
+    });
+    for (int i = 0; i < 1000; ++i) { // the user changes them meanwhile
+        markers->CreateVertex({double(i), 2});
+        markers->UpdateVertex(markers->size() / 2, {5, 5});
+        if (i % 3) markers->DisposeVertex(0);
+    }
+    remote.join();
 }
 
 TEST(MatrixExtension, HasASize) {

@@ -4,6 +4,7 @@
 #include "Drawing/GraphData.h"
 
 #include <algorithm>
+#include <cstring>
 
 const KCParamRegistrationData* FindRegistration(const std::vector<KCParamRegistrationData>& registrations,
                                                 ERegisterType type) {
@@ -31,9 +32,11 @@ double GetQuantizedState(const KCParamRegistrationData& registration) {
     return registration.GetParam() ? alg->RealWorldToState(param, alg->GetParamRealWorld(param)) : 0;
 }
 
-const void* GetGraphBytes(const KCParamRegistrationData& registration, size_t count) {
-    KCGraphDataBase* graph = registration.GetParam()
-                                 ? registration.GetAlg()->GetParamGraphData(registration.GetParamID())
-                                 : nullptr;
-    return graph && graph->GetGraphSizeInBytes() >= count ? graph->GetGraphData() : nullptr;
+bool ReadGraphBytes(const KCParamRegistrationData& registration, void* out, size_t count) {
+    if (!registration.GetParam()) return false;
+    const KCAlgorithmLocker lock(*registration.GetAlg()); // a copied setup replaces its graphs
+    KCGraphDataBase* graph = registration.GetAlg()->GetParamGraphData(registration.GetParamID());
+    if (!graph || graph->GetGraphSizeInBytes() < count) return false;
+    std::memcpy(out, graph->GetGraphData(), count);
+    return true;
 }

@@ -4,7 +4,6 @@
 
 #include "Params/Registration.h"
 
-#include <cstring>
 #include <optional>
 
 /// The first one for this gesture or role. Null: there is none.
@@ -18,13 +17,10 @@ double GetFraction(const KCParamRegistrationData& registration, double state);
 /// The state that belongs to the present value, to which the state itself may not have been rounded.
 double GetQuantizedState(const KCParamRegistrationData& registration);
 
-/// The graph data of the parameter. Null: there are fewer bytes.
-const void* GetGraphBytes(const KCParamRegistrationData& registration, size_t count);
+/// Copies the beginning of the parameter's graph data. False: there are fewer bytes.
+bool ReadGraphBytes(const KCParamRegistrationData& registration, void* out, size_t count);
 /// The number with which the graph data begins.
 template <class T> std::optional<T> GetGraphNumber(const KCParamRegistrationData& registration) {
-    const void* bytes = GetGraphBytes(registration, sizeof(T));
-    if (!bytes) return std::nullopt;
     T number;
-    std::memcpy(&number, bytes, sizeof number);
-    return number;
+    return ReadGraphBytes(registration, &number, sizeof number) ? std::optional(number) : std::nullopt;
 }

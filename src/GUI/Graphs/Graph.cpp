@@ -106,9 +106,7 @@ void KCGraph::DrawGraphData(KCGraphicStreamBinaryWriter& writer) {
         writer.MetaData((KCFixedString<63>("ParamID: ") << param).c_str());
         const kvGS::KCStGSFrameStructWriter frame(writer, FrameAt(area, {}, graph));
         graph->SetDrawableRect(area);
-        const uint64_t threshold = writer.SetDataPtrThreshold(0); // it may go before the host has drawn it
-        graph->GetDrawInstructions(writer);
-        writer.SetDataPtrThreshold(threshold);
+        graph->DrawCopied(writer);
     }
 }
 

@@ -54,21 +54,31 @@ TEST(Graph, DrawsItsCurvesAndThenItsDependents) {
 }
 
 TEST(Graph, IsDrawnWhileAnotherThreadCopiesTheSetup) {
-    GraphCase test(GraphCase::Controls(Graph("", GraphCase::Params({{"X", "None"}}))));
+    GraphCase test(GraphCase::Controls(
+        Graph("", GraphCase::Params({{"X", "None"}})) +
+        GraphCase::Control(
+            "Toggle", "Toggle", {0, 0, 9, 9}, "",
+            "<ParameterList><Param Name='X'><ParamDependantGraphWin/></Param></ParameterList>")));
     KCDrawGraph_LineStrip curve(test.instance.container);
     curve.ResizeGraph(1000);
     test.plugin.GetParam(GraphCase::kX)->SetGraphDataObject(curve);
+    test.SetState(GraphCase::kX, 500);
     std::thread remote([&] {
         for (int i = 0; i < 300; ++i) {
             test.plugin.ToggleActiveSetup(eSetupActive);
             test.plugin.CopySetup();
         }
     });
+    std::string names;
     for (int i = 0; i < 300; ++i) {
         kvGS::KCGraphicStreamBinaryWriter writer;
-        test.Get<KCGraph>("Graph").GetDrawInstructions(writer);
+        for (const char* control : {"Graph", "Toggle"})
+            test.Get<KCGUIControl>(control).GetDrawInstructions(writer);
+        test.plugin.GetGraphDataAsGraphicStream(writer);
+        names = StreamRecords(writer).Names();
     }
     remote.join();
+    EXPECT_EQ(names.find("DataPtr"), std::string::npos) << "the copy replaces the points: " << names;
 }
 
 TEST(Graph, MarkersStandOnTheirCurve) {
