@@ -128,7 +128,9 @@ void drop_focus(window* w, bool to_parent) {
         return other && is_inside(other, r);
     };
     if (next && is_here(root_of(r)->last_focus)) root_of(r)->last_focus = next; // when the user comes back
-    if (!is_here(mine()->focus)) return;
+    window* const focused = mine()->focus;
+    if (!is_here(focused)) return;
+    if (!r->parent) r->last_focus = focused;
     guard.unlock();
     set_focus(next);
 }
