@@ -155,11 +155,9 @@ int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
     const EPluginSetup heard = m_Alg.GetAbsoluteSetup(m_Alg.SetupStringToSetup(preset->GetActiveSetup()));
     const bool oldNumbers = preset->IsStringToDoubleObsoleteVersion();
     int result = 0;
-    EPluginSetup leading = heard;
     for (size_t i = 0; i < preset->GetPresetDataVec().size(); ++i) { // hooks may add some
         sPresetData* const data = preset->GetPresetDataVec()[i];
         const EPluginSetup setup = data->Setup() == eSetupActive ? active : data->Setup();
-        if (i == 0 || setup == heard) leading = setup;
         UpdatePresetDataBeforeLoad(*data);
         if (data->GetLoadSpecificXMLPreset()) {
             const int failure = Ask([&] {
@@ -175,8 +173,6 @@ int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
             m_Alg.SetSetupName(GetSetupName(*preset, *data, setup == heard), setup);
         preset->GetVST24SideChainActive(m_Alg.m_SideChainActive);
     }
-    // Presets may have two values for what both setups share.
-    for (sCONTROL_PARAM& param : m_Alg.m_Params) param.ShareValue(leading);
     return result;
 }
 void KCAlgorithmPresets::LoadParams(CPresetInfo* preset, sPresetData* data, EPluginSetup setup,
@@ -290,6 +286,5 @@ int KCAlgorithmPresets::LoadStatesFromBuffer(int* states, size_t count, EPluginS
             param.dState[setup] = states[id];
     }
     m_Alg.ScaleAllParams(setup);
-    for (sCONTROL_PARAM& param : m_Alg.m_Params) param.ShareValue(setup);
     return EndLoadOfParams(setup, true);
 }

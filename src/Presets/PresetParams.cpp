@@ -37,7 +37,10 @@ void LoadParam(const CPresetInfo& info, int block, EPluginSetup setup, sCONTROL_
     const KCFixedString<255> text = info.GetPluginSpecificDescriptor_Index(param.m_Name, block, setup);
     if (text.empty()) return;
     const double value = ReadRealWorld(text.view(), info.IsStringToDoubleObsoleteVersion());
-    if (!std::isnan(value)) param.SetRealWorldAndUpdate(value, setup);
+    if (std::isnan(value)) return;
+    param.dRealWorld[setup] = value; // a preset changes its own setup alone
+    param.UpdateStateFromRealWorld(setup);
+    param.UpdateParamDisplay();
 }
 
 /// The preset's own values would replace the loaded ones.

@@ -108,27 +108,13 @@ TEST_F(AlgorithmPresets, TheWholeStateComesBack) {
     EXPECT_THAT(plugin.calls, ElementsAre("saved0 to 0", "saved1 to 1", "loaded"));
 }
 
-TEST_F(AlgorithmPresets, WhatBothSetupsShareIsOneValue) {
+TEST_F(AlgorithmPresets, APresetChangesItsOwnSetupAlone) {
     SetFlag(1, eParamFlagSetupsCommon);
-    plugin.ToggleActiveSetup(eSetupB);
-    EXPECT_EQ(Load({3, 0.75}), 0); // into A
-    EXPECT_THAT(Values(eSetupB), ElementsAre(2, 0.75));
-
-    // A project of before has two of them. The user hears the same as then.
-    CPresetInfo both = Record("P.xps", "Both", "", {3, 0.25});
-    both.CopyPresetData(Record("P.xps", "Both", "", {4, 1}).GetPresetDataVec());
-    both.GetPresetDataVec()[1]->SetSetup(eSetupB);
-    both.SetAllLoadFlags(true);
-    for (const char* heard : {"SETUP_A", "SETUP_B"}) {
-        both.SetActiveSetup(heard);
-        EXPECT_EQ(plugin.LoadFromPreset(&both, false), 0);
-        const double shared = heard == std::string_view("SETUP_A") ? 0.25 : 1;
-        EXPECT_THAT(Values(eSetupA), ElementsAre(3, shared));
-        EXPECT_THAT(Values(eSetupB), ElementsAre(4, shared));
+    for (const int marker : {eValueGiven, eValueReset}) {
+        EXPECT_EQ(Load({3, 0.75}, {eValueGiven, marker}), 0);
+        EXPECT_THAT(Values(eSetupA), ElementsAre(3, marker == eValueGiven ? 0.75 : 0));
+        EXPECT_THAT(Values(eSetupB), ElementsAre(2, 0.5));
     }
-    int states[] = {0, 0};
-    plugin.LoadStatesFromBuffer(states, 2, eSetupA);
-    EXPECT_THAT(Values(eSetupB), ElementsAre(4, 0));
 }
 
 TEST_F(AlgorithmPresets, MidiMapsHoldNoValues) {
