@@ -94,8 +94,10 @@ record* reachable(record* r) {
 record* under_fingers(const event& e) {
     record* asked = desk().find(e.asked);
     std::vector<contact>& contacts = desk().contacts[e.contacts];
-    if (reachable(asked) != asked)
+    if (reachable(asked) != asked) {
         std::erase_if(contacts, [](const contact& c) { return c.flags & touch_down; });
+        asked->second_tap_until = INT64_MIN;
+    }
     return contacts.empty() ? nullptr : asked;
 }
 
