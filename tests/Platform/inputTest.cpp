@@ -163,6 +163,38 @@ TEST(Input, TouchesTravelAsOneList) {
     EXPECT_FALSE(close_touch(handle));
 }
 
+TEST(Input, FingersLandWhereTheMouseCan) {
+    TestWindow w;
+    register_touch(w);
+    std::vector<uint32_t> ids;
+    w.handle = [&](const TestWindow::Message& m, int64_t&) {
+        std::vector<contact> got(m.number == msg::touch ? m.a : 0);
+        touch_contacts(m.b, got);
+        for (const contact& finger : got) ids.push_back(finger.id);
+        return false;
+    };
+    const auto feed = [&](std::vector<contact> fingers) {
+        ids.clear();
+        touch(w, fingers);
+        return [&] { return run_pending(), ids; };
+    };
+    const std::vector<uint32_t> none, first{1};
+    EXPECT_EQ(feed({{.id = 1, .flags = touch_down}})(), first);
+    const auto isTaken = feed({{.id = 1, .flags = touch_moved}, {.id = 2, .flags = touch_down}});
+    enable(w, false);
+    EXPECT_EQ(isTaken(), first) << "a dialog has opened meanwhile";
+    EXPECT_EQ(feed({{.id = 3, .flags = touch_down}})(), none);
+    EXPECT_EQ(feed({{.id = 1, .flags = touch_up}})(), first);
+    enable(w, true);
+
+    mouse(w, mouse_kind::down, {5, 5}, button::left);
+    feed({{.id = 1, .flags = touch_down}})();
+    feed({{.id = 1, .flags = touch_up}})();
+    EXPECT_EQ(w.Count(msg::left_down), 1) << "no click is made of a tap during a drag";
+    mouse(w, mouse_kind::up, {5, 5}, button::left);
+    run_pending();
+}
+
 TEST(Input, CursorsAreCheckedBeforeTheyAreTaken) {
     std::vector<uint8_t> file(22 + 8);
     file[2] = 2; // a cursor

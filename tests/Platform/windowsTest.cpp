@@ -166,6 +166,15 @@ TEST(Windows, FocusFollowsActivation) {
     show(a, false);
     EXPECT_EQ(foreground(), b);
     EXPECT_EQ(focus(), b);
+    show(a, true);
+    EXPECT_EQ(focus(), view);
+    {
+        const TestWindow field({0, 0, 9, 9}, view, style::child | style::visible);
+        set_focus(field);
+        set_foreground(nullptr);
+    }
+    set_foreground(a);
+    EXPECT_EQ(focus(), view) << "what had it has gone";
 }
 
 TEST(Windows, HooksSeeMessagesInTurn) {

@@ -3,6 +3,7 @@
 #include "GUI/Controls/Popup.h"
 #include "GUI/Toolbar/ToolbarButton.h"
 #include "Platform/input.h"
+#include "Platform/menus.h"
 #include "PluginView/Cursor.h"
 #include "support/ControlCase.h"
 #include "support/InputGUI.h"
@@ -10,7 +11,7 @@
 #include "support/TestView.h"
 #include "support/XMLText.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -133,6 +134,67 @@ TEST_F(GUIEvents, AWindowThatGoesEndsThePress) {
     EXPECT_EQ(Heard(*knobs[0]), "release ");
 }
 
+TEST_F(GUIEvents, ADragEndsWhenTheMouseIsTaken) {
+    TestView other;
+    platform::place(other.host, {500, 0, 700, 100});
+    const std::function<void()> takers[] = {
+        [] { platform::set_foreground(nullptr); }, // another program shows a message
+        [&] {
+            PluginViewManager::PVMSetCapture(other.view);
+            PluginViewManager::PVMReleaseCapture();
+        },
+        [&] { // the host opens a menu
+            platform::menu* const menu = platform::create_menu();
+            platform::menu_choice choice;
+            platform::track(menu, other.window, {}, choice);
+            platform::destroy_menu(menu);
+        },
+    };
+    for (const auto& take : takers) {
+        Press(110, 110);
+        Move(110, 100);
+        Heard(*knobs[0]);
+        take();
+        platform::run_pending();
+        EXPECT_THAT(Heard(*knobs[0]), testing::HasSubstr("release ")) << &take - takers;
+        EXPECT_FALSE(Utils::IsCursorHidden());
+        const double before = State();
+        Move(110, 120);
+        EXPECT_EQ(State(), before);
+        platform::set_foreground(view.window);
+    }
+}
+
+TEST_F(GUIEvents, APressElsewhereComesAfterTheTextBox) {
+    TestView other;
+    platform::place(other.host, {500, 0, 700, 100});
+    bool isPressed = false;
+    other.handle = [&](auto type, auto*) {
+        if (type != PluginViewManager::eMouseDown && type != PluginViewManager::eTouch) return true;
+        isPressed = true;
+        EXPECT_TRUE(platform::children(view.window).empty()) << "what opens now would keep the box waiting";
+        return PluginViewManager::PVMSetCapture(other.view) == 0;
+    };
+    const std::function<void(platform::window*)> presses[] = {
+        [](auto*) {
+            platform::mouse(nullptr, platform::mouse_kind::down, {550, 50}, platform::button::left);
+        },
+        [&](auto*) {
+            const platform::contact finger{.x = 55000, .y = 5000, .flags = platform::touch_down};
+            platform::touch(other.window, {&finger, 1});
+        }};
+    for (const auto& press : presses) {
+        scripted_user user;
+        user.type("3").run("a press elsewhere", press);
+        DoubleClick(110, 110);
+        EXPECT_TRUE(std::exchange(isPressed, false));
+        EXPECT_EQ(platform::capture(), other.window);
+        if (&press == presses) EXPECT_EQ(platform::cursor_position(), (platform::point{550, 50}));
+        Release(550, 50);
+        PluginViewManager::PVMReleaseCapture();
+    }
+}
+
 TEST_F(GUIEvents, TypedValuesGoFromControlToControl) {
     scripted_user user;
     user.type("20").press(platform::keys::tab).press(platform::keys::escape);
@@ -191,6 +253,9 @@ TEST_F(GUIEvents, ADoubleTapOpensTheTextBox) {
     Tap(112, 110);
     EXPECT_EQ(State(), 200);
     EXPECT_TRUE(Heard(*knobs[0]).ends_with("release "));
+    Press(110, 110);
+    EXPECT_TRUE(Heard(*knobs[0]).starts_with("down ")) << "the box has swallowed the click of the tap";
+    Release(110, 110);
     Press(160, 110); // the mouse works again
     Move(160, 100);
     EXPECT_EQ(State(1), 520);

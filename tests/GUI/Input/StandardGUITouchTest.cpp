@@ -158,6 +158,30 @@ TEST_F(StandardGUITouch, TwoFingersPinch) {
     EXPECT_TRUE(Heard(box).ends_with("down up release ")) << "no finger is left";
 }
 
+TEST_F(StandardGUITouch, TheSecondFingerOnAControlPinchesIt) {
+    Box& box = Add(300, kGain1, eRegisterTouchPinchVertical);
+    const KCTouchEvent first = At(1, eInRange, 310, 20), second = At(2, eInRange, 310, 30);
+    const auto lifts = [](KCTouchEvent finger) { return finger.flags = eWentUp, finger; };
+    const std::vector<KCTouchEvent> ends[][2] = {{{first, lifts(second)}, {lifts(first)}},
+                                                 {{lifts(first), second}, {lifts(second)}},
+                                                 {{lifts(second), lifts(first)}, {}}};
+    for (const auto& end : ends) {
+        Finger(eWentDown | ePrimary, 310, 20);
+        Touch({At(2, eWentDown, 310, 25), first}); // in any order
+        Touch({first, At(2, eInRange, 310, 25), At(3, eWentDown, 320, 40)});
+        Touch({first, At(2, eMoved, 310, 30), At(3, eWentUp, 320, 40)});
+        Touch({At(1, eMoved, 310, 18), At(2, eMoved, 310, 28)});
+        EXPECT_EQ(std::exchange(box.changes, {}), (std::vector<KCPoint2D<double>>{{0, 50}}));
+        Heard(box);
+        Touch(end[0]);
+        if (!end[1].empty()) EXPECT_EQ(Heard(box), "") << "the other finger holds it still";
+        Touch(end[1]);
+        EXPECT_TRUE(Heard(box).ends_with("release "));
+    }
+    gui->Click(310, 20);
+    EXPECT_NE(Heard(box), "") << "no finger is left";
+}
+
 TEST_F(StandardGUITouch, ASweepFeedsEachControlOnItsWay) {
     Box* faders[4];
     for (short i = 0; i < 4; ++i) faders[i] = &Add(short(i * 50), kGain1, eRegisterMouseDrawVertical);
