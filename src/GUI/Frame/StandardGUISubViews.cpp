@@ -126,8 +126,7 @@ template <class Change> int X_CStandardGUI_SubViews::ChangeControls(Change chang
     if (now.size() > before.size()) {
         for (size_t added = before.size(); added < now.size(); ++added) {
             FollowPage(*now[added]);
-            for (KCParamRegistrationData& registration : now[added]->GetParamRegDataVec())
-                registration.SetParamToUpdateFlag();
+            if (now[added]->IsFinishCreateDone()) now[added]->ShowParams();
         }
         BuildSelectableList();
     } else {
