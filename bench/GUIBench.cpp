@@ -1,10 +1,15 @@
 #include "GraphicStream/Writer.h"
 #include "Params/ParamExtensions.h"
+#include "Presets/PluginSpecific.h"
+#include "Presets/PresetInfo.h"
 #include "Versus.h"
 #include "support/AllocationCount.h"
 #include "support/ControlCase.h"
 #include "support/InputGUI.h"
 #include "support/XMLText.h"
+
+#include <algorithm>
+#include <random>
 
 // A host asks for a picture up to a hundred times a second, and most of the time a single meter has moved.
 namespace {
@@ -66,5 +71,56 @@ KELVO_BENCH("draw 300 controls", "another changes each time",
             [](benchmark::State& state) { Draw(state, [](int pass) { return pass % 300; }); });
 KELVO_BENCH("draw 300 controls", "everything",
             [](benchmark::State& state) { Draw(state, [](int) { return -1; }); });
+
+/// A sampler brings a megabyte of its own data in each preset.
+const std::vector<char> kSample = [] {
+    std::vector<char> noise(1 << 20);
+    std::generate(noise.begin(), noise.end(), std::minstd_rand());
+    return noise;
+}();
+struct Sampler : TestPlugin {
+    using TestPlugin::TestPlugin;
+    int SaveToPresetSelf(Preset::CPresetInfo* preset, EPluginSetup setup) override {
+        return preset->AddPluginSpecifcData(kSample.data(), kSample.size(), KCFixedString<63>("Sample"), 1,
+                                            Preset::eCompressedBase64, setup, Preset::eKeepEndianity);
+    }
+};
+
+struct Knob : InputGUI {
+    using InputGUI::InputGUI;
+    void AddUndoEventForSaveableSelectedControllers() override {
+        CStandardGUI_X::AddUndoEventForSaveableSelectedControllers();
+    }
+    void Turn(short to) {
+        Press(20, 20);
+        Move(20, to);
+        Release(20, to);
+    }
+};
+
+/// Each press and each notch of the wheel is a step to undo, which has the plug-in's whole state.
+void Step(benchmark::State& state, void (*act)(Knob&, int number)) {
+    TestInstance instance("<Params>" + kSwitch + kGain + "</Params>");
+    instance.plugin = std::make_unique<Sampler>(instance.info, instance.container);
+    instance.Start();
+    Knob knob(instance);
+    knob.Register(knob.Add("Gain", {0, 0, 50, 50}), 1, {eRegisterMouseVertical});
+    knob.CreateUndoManager();
+    int number = 0;
+    for (auto _ : state) act(knob, ++number);
+    state.counters["steps"] = double(knob.GetUndoStackSize());
+}
+
+KELVO_BENCH("turn a sampler's knob", "ours", [](benchmark::State& state) {
+    Step(state, [](Knob& knob, int number) { knob.Turn(number % 2 ? 10 : 30); });
+});
+KELVO_BENCH("turn a sampler's knob", "by a notch of the wheel", [](benchmark::State& state) {
+    Step(state, [](Knob& knob, int number) { knob.Wheel(20, 20, number % 2 ? 9 : -9); });
+});
+KELVO_BENCH("turn a sampler's knob", "its data packed for a file", [](benchmark::State& state) {
+    for (auto _ : state)
+        Preset::sPluginSpecific(kSample.data(), kSample.size(), KCFixedString<63>("Sample"), 1,
+                                Preset::eCompressedBase64, Preset::eKeepEndianity);
+});
 
 } // namespace

@@ -294,39 +294,40 @@ public:
     Pontel::KCPontelClient& GetKPSClient() const { return *m_KPSClient; }
     Pontel::KCPontelClient& GetKPSClientPython39() const { return *m_KPSClientPython39; }
 
-    // ---- Parameters (AlgorithmParams.cpp). An operation that takes a parameter's number expects a valid one
-    // unless it says otherwise. Chains that come back are the caller's to send and free. ----
+    // ---- Parameters (AlgorithmParams.cpp). A number of no parameter, as a misspelt name has it, changes
+    // nothing and answers as an empty one. Chains that come back are the caller's to send and free. ----
 
     std::vector<sCONTROL_PARAM>* GetParamVector() { return &m_Params; }
     size_t GetNumParams() const { return m_Params.size(); }
     /// Null for a number out of range.
     sCONTROL_PARAM* GetParam(size_t id) { return id < m_Params.size() ? &m_Params[id] : nullptr; }
     const sCONTROL_PARAM* GetParam(size_t id) const { return id < m_Params.size() ? &m_Params[id] : nullptr; }
+    /// All bits set: there is none of that name.
     size_t GetParamIDFromName(const char* name) const;
-    const KCFixedString<127>& GetParamName(size_t id) const { return m_Params[id].m_Name; }
-    const KCFixedString<127>& GetParamScaleType(size_t id) const { return m_Params[id].GetScaleType(); }
+    const KCFixedString<127>& GetParamName(size_t id) const { return AnyParam(id).m_Name; }
+    const KCFixedString<127>& GetParamScaleType(size_t id) const { return AnyParam(id).GetScaleType(); }
     double GetParamState(size_t id) const;
     double GetParamRealWorld(size_t id) const;
-    double GetParamInitialState(size_t id) const { return m_Params[id].dInitialState; }
-    double GetParamResetState(size_t id) const { return m_Params[id].dResetState; }
+    double GetParamInitialState(size_t id) const { return AnyParam(id).dInitialState; }
+    double GetParamResetState(size_t id) const { return AnyParam(id).dResetState; }
     /// 0 and eParamTypeNotSet for a number of no parameter, as automation controls without one have.
     virtual int GetParamNumStates(size_t id) const {
         return id < m_Params.size() ? m_Params[id].m_nStatesNum : 0;
     }
-    double GetStateStep(size_t id) const { return m_Params[id].m_dStateStep; }
+    double GetStateStep(size_t id) const { return AnyParam(id).m_dStateStep; }
     EParamType GetParamType(size_t id) const {
         return id < m_Params.size() ? m_Params[id].GetType() : eParamTypeNotSet;
     }
-    TBitVector<unsigned int> GetParamFlags(size_t id) const { return m_Params[id].GetFlags(); }
-    bool IsParamUnused(size_t id) const { return m_Params[id].IsUnused(); }
+    TBitVector<unsigned int> GetParamFlags(size_t id) const { return AnyParam(id).GetFlags(); }
+    bool IsParamUnused(size_t id) const { return AnyParam(id).IsUnused(); }
     bool GetParamDisabledMode(size_t id) const;
     void GetParamCurrentImageIndex(size_t id, int& index, int& subIndex) const;
     void GetParamLabelString(size_t id, KCFixedStringBase& text) const override;
     void GetParamUnitsString(size_t id, KCFixedStringBase& text) const;
     void GetParamValueString(size_t id, KCFixedStringBase& text) const;
-    const std::vector<int>& GetParamLinkGroups(size_t id) const { return m_Params[id].GetLinkGroups(); }
+    const std::vector<int>& GetParamLinkGroups(size_t id) const { return AnyParam(id).GetLinkGroups(); }
     const std::vector<int>& GetParamLinkGroups(size_t id, bool& isLinked) const;
-    KCParamExtension* GetParamExtension(size_t id) const { return m_Params[id].GetParamExtension(); }
+    KCParamExtension* GetParamExtension(size_t id) const { return AnyParam(id).GetParamExtension(); }
     /// Null also for a number of no parameter. Only for who holds the lock: a copied setup replaces it.
     KCGraphDataBase* GetParamGraphData(size_t id);
 
@@ -335,7 +336,6 @@ public:
     double RealWorldToState(size_t id, double realWorld) const;
     bool DoesNewStateChangeRealWorld(size_t id, double newState);
     virtual bool ValidateRealWorld(size_t id, double realWorld) const;
-    /// Empties the text for a number of no parameter.
     virtual void TranslateParam(size_t id, double state, KCFixedStringBase& text);
 
     KTBuffers* UpdateParamState(size_t id, double state, bool notify);
@@ -351,11 +351,12 @@ public:
     void FinishDragParam(size_t id);
     void ResetDragParam(size_t id);
     void RefreshAllParams();
-    /// Does nothing for a number of no parameter.
     void SetParamToUpdateFlag(size_t id, int value) {
-        if (id < m_Params.size()) m_Params[id].ToUpdate = value;
+        if (sCONTROL_PARAM* param = GetParam(id)) param->ToUpdate = value;
     }
-    void SetParamValueString(size_t id, const KCFixedStringBase& text) { m_Params[id].SetValueString(text); }
+    void SetParamValueString(size_t id, const KCFixedStringBase& text) {
+        if (sCONTROL_PARAM* param = GetParam(id)) param->SetValueString(text);
+    }
     /// -1: the active setup.
     void ScaleAllParams(EPluginSetup);
     void UnscaleAllParams(EPluginSetup);
@@ -549,6 +550,10 @@ private:
     void InitializeMeterManager();
     double GetParamNextState(const sCONTROL_PARAM*, double state, double delta) const;
     bool IsUpdateParamAlwayesRequired(size_t id) const;
+    const sCONTROL_PARAM& AnyParam(size_t id) const {
+        return id < m_Params.size() ? m_Params[id] : NoParam();
+    }
+    static const sCONTROL_PARAM& NoParam();
     void NotifyPresetModified(const sCONTROL_PARAM&);
 
     kvThread::KCThreadRef m_MainThread{};

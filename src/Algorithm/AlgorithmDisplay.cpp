@@ -41,6 +41,6 @@ int cALGORITHM::GetEqCurveData(const float* frequencies, unsigned count, float* 
 }
 
 double cALGORITHM::UpdateMouseDeltaStep(size_t id, double delta) {
-    const sCONTROL_PARAM& param = m_Params[id];
+    const sCONTROL_PARAM& param = AnyParam(id);
     return param.vfpMouseDeltaFunc ? param.vfpMouseDeltaFunc(delta) : param.DefaultMouseDelta(delta);
 }

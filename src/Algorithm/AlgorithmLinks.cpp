@@ -23,16 +23,16 @@ KCLinkGroups* cALGORITHM::InstantiateSpecificLinkGroupSelf() {
 }
 
 void cALGORITHM::LinkParams(size_t id, bool isOrigin) {
-    if (m_LinkGroups) m_LinkGroups->LinkParams(id, isOrigin);
+    if (m_LinkGroups && GetParam(id)) m_LinkGroups->LinkParams(id, isOrigin);
 }
 void cALGORITHM::UpdateLinkGroupsLastValues(size_t id, EPluginSetup setup) {
-    if (m_LinkGroups) m_LinkGroups->UpdateLastValues(id, setup);
+    if (m_LinkGroups && GetParam(id)) m_LinkGroups->UpdateLastValues(id, setup);
 }
 void cALGORITHM::EqualizeAllAbsoluteControls(size_t id) {
-    if (m_LinkGroups) m_LinkGroups->EqualizeAllAbsoluteControls(id);
+    if (m_LinkGroups && GetParam(id)) m_LinkGroups->EqualizeAllAbsoluteControls(id);
 }
 bool cALGORITHM::IsLinkGroupEnabled(size_t id, int group) {
-    return m_LinkGroups && m_LinkGroups->IsLinkGroupEnabled(id, group);
+    return m_LinkGroups && GetParam(id) && m_LinkGroups->IsLinkGroupEnabled(id, group);
 }
 void cALGORITHM::SetNotifyOnLinkedParams(bool notify) {
     if (m_LinkGroups) m_LinkGroups->SetNotifyOnLinkedParams(notify);

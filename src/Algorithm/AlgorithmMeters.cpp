@@ -40,7 +40,7 @@ double cALGORITHM::GetMeterReadResetValue(unsigned index) {
 }
 
 void cALGORITHM::SetMeterReadOffset(size_t id, unsigned offset) {
-    if (m_Params[id].GetParamExtension())
+    if (GetParamExtension(id))
         m_MeterManager.SetMeterReadOffset(m_MeterManager.GetMeterIndex(id), offset);
 }
 

@@ -24,6 +24,11 @@ bool BeginsWithNumber(const char* text) {
 
 // ---- Reading ----
 
+const sCONTROL_PARAM& cALGORITHM::NoParam() {
+    static const sCONTROL_PARAM none;
+    return none;
+}
+
 size_t cALGORITHM::GetParamIDFromName(const char* name) const {
     if (name)
         for (size_t id = 0; id < m_Params.size(); ++id)
@@ -38,26 +43,26 @@ double cALGORITHM::GetParamRealWorld(size_t id) const {
     return id < m_Params.size() ? m_Params[id].dRealWorld[m_ActiveSetup] : 0.0;
 }
 bool cALGORITHM::GetParamDisabledMode(size_t id) const {
-    return m_Params[id].GetDisabledMode(m_ActiveSetup) != 0;
+    return AnyParam(id).GetDisabledMode(m_ActiveSetup) != 0;
 }
 
 void cALGORITHM::GetParamCurrentImageIndex(size_t id, int& index, int& subIndex) const {
-    m_Params[id].GetCurrentImageIndexes(index, subIndex);
+    AnyParam(id).GetCurrentImageIndexes(index, subIndex);
 }
 
 void cALGORITHM::GetParamLabelString(size_t id, KCFixedStringBase& text) const {
-    id < m_Params.size() ? m_Params[id].GetLabelString(text) : void(text.clear());
+    AnyParam(id).GetLabelString(text);
 }
 void cALGORITHM::GetParamUnitsString(size_t id, KCFixedStringBase& text) const {
-    m_Params[id].GetUnitsString(text);
+    AnyParam(id).GetUnitsString(text);
 }
 void cALGORITHM::GetParamValueString(size_t id, KCFixedStringBase& text) const {
-    m_Params[id].GetValueString(text);
+    AnyParam(id).GetValueString(text);
 }
 
 const std::vector<int>& cALGORITHM::GetParamLinkGroups(size_t id, bool& isLinked) const {
-    if (m_LinkGroups) isLinked = m_LinkGroups->IsParamInLinkedMode(id);
-    return m_Params[id].GetLinkGroups();
+    if (m_LinkGroups && GetParam(id)) isLinked = m_LinkGroups->IsParamInLinkedMode(id);
+    return AnyParam(id).GetLinkGroups();
 }
 
 KCGraphDataBase* cALGORITHM::GetParamGraphData(size_t id) {
@@ -74,14 +79,14 @@ double cALGORITHM::RealWorldToState(size_t id, double realWorld) const {
 }
 
 bool cALGORITHM::DoesNewStateChangeRealWorld(size_t id, double newState) {
-    if (!(newState >= 0 && newState <= kMaxState)) return false;
+    if (id >= m_Params.size() || !(newState >= 0 && newState <= kMaxState)) return false;
     sCONTROL_PARAM& param = m_Params[id];
     if (param.GetType() == eParamTypeDiscrete) newState = param.QuantizeState(newState);
     return param.DoesNewStateChangeRealWorld(m_ActiveSetup, newState);
 }
 
 bool cALGORITHM::ValidateRealWorld(size_t id, double realWorld) const {
-    return m_Params[id].ValidateRealWorld(realWorld);
+    return id < m_Params.size() && m_Params[id].ValidateRealWorld(realWorld);
 }
 
 void cALGORITHM::TranslateParam(size_t id, double state, KCFixedStringBase& text) {
@@ -190,11 +195,12 @@ ETranslateTextRetType cALGORITHM::TranslateTextToRealWorld(size_t id, const KCFi
 }
 
 KTBuffers* cALGORITHM::SetParamResetState(size_t id, double& state) {
-    state = ClampState(m_Params[id].dResetState);
+    state = ClampState(GetParamResetState(id));
     return UpdateParamState(id, state, true);
 }
 
 void cALGORITHM::SetRealWorldAndUpdateAndNotifyAutomation(size_t id, double realWorld, EPluginSetup setup) {
+    if (id >= m_Params.size()) return;
     m_Params[id].SetRealWorldAndUpdate(realWorld, setup);
     NotifyAutomation(id);
 }
@@ -218,6 +224,7 @@ void cALGORITHM::UnscaleAllParams(EPluginSetup setup) {
 // ---- Drags whose process update waits for their end ----
 
 KTBuffers* cALGORITHM::DragParam(size_t id, double state) {
+    if (id >= m_Params.size()) return nullptr;
     const KCAlgorithmLocker lock(*this);
     sCONTROL_PARAM& param = m_Params[id];
     const EPluginSetup setup = m_ActiveSetup;
@@ -235,23 +242,26 @@ KTBuffers* cALGORITHM::DragParam(size_t id, double state) {
 }
 
 void cALGORITHM::FinishDragParam(size_t id) {
+    if (id >= m_Params.size()) return;
     const KCAlgorithmLocker lock(*this);
     m_Params[id].m_bDragFinished = true;
     m_Params[id].m_dOriginalDragState = -1.0;
 }
 
-void cALGORITHM::ResetDragParam(size_t id) { m_Params[id].m_bDragFinished = false; }
+void cALGORITHM::ResetDragParam(size_t id) {
+    if (sCONTROL_PARAM* param = GetParam(id)) param->m_bDragFinished = false;
+}
 
 // ---- Stepping ----
 
 double cALGORITHM::OffsetToNextDifferentState(size_t id, double direction) {
     if (direction == 0) return 0;
-    return m_Params[id].GetType() == eParamTypeDiscrete ? OffsetToNextDifferentStateDiscrete(id, direction)
-                                                        : OffsetToNextDifferentStateContinuous(id, direction);
+    return GetParamType(id) == eParamTypeDiscrete ? OffsetToNextDifferentStateDiscrete(id, direction)
+                                                  : OffsetToNextDifferentStateContinuous(id, direction);
 }
 
 double cALGORITHM::OffsetToNextDifferentStateDiscrete(size_t id, double direction) {
-    const sCONTROL_PARAM& param = m_Params[id];
+    const sCONTROL_PARAM& param = AnyParam(id);
     const double step = param.m_dStateStep;
     const double states = param.m_nStatesNum;
     const double present = std::trunc(param.dState[m_ActiveSetup] / step);
@@ -276,7 +286,7 @@ double cALGORITHM::GetParamNextState(const sCONTROL_PARAM* param, double state, 
 }
 
 double cALGORITHM::OffsetToNextDifferentStateContinuous(size_t id, double direction) {
-    const sCONTROL_PARAM& param = m_Params[id];
+    const sCONTROL_PARAM& param = AnyParam(id);
     const double step = param.m_dStateStep;
     if (direction == 0 || !std::isfinite(step) || step <= 0 || param.m_nStatesNum < 1) return 0;
     const double present = param.dState[m_ActiveSetup];

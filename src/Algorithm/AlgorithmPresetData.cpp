@@ -142,12 +142,10 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
     for (const auto& [name, gui] : m_Alg.GetStandardGUIMap()) gui->SetNeedToRedrawGUI();
     if (result != 0) return result;
     Ask([&] { return m_Alg.PostLoadFromPreset(preset, notifyHost); });
-    // Hosts answer the values that they hear of, and that is no change. The other setup is as before undo.
-    for (const sPresetData* data : preset->GetPresetDataVec()) {
-        const EPluginSetup setup = data->Setup() == eSetupActive ? before : data->Setup();
-        if (setup == m_Alg.GetActiveSetup() || !preset->GetFlag(Preset::eFlagUndoSnapshot))
-            m_Alg.SetPresetModified(false, setup);
-    }
+    // Hosts answer the values that they hear of, and that is no change.
+    if (!preset->GetFlag(Preset::eFlagUndoSnapshot))
+        for (const sPresetData* data : preset->GetPresetDataVec())
+            m_Alg.SetPresetModified(false, data->Setup() == eSetupActive ? before : data->Setup());
     return 0;
 }
 int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
@@ -178,34 +176,34 @@ int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
 void KCAlgorithmPresets::LoadParams(CPresetInfo* preset, sPresetData* data, EPluginSetup setup,
                                     bool notifyHost) {
     m_Alg.IgnoreHostOnlyExtraParams(preset);
-    m_IsUndo = preset->GetFlag(Preset::eFlagUndoSnapshot);
+    const bool forUndo = preset->GetFlag(Preset::eFlagUndoSnapshot);
     const bool isEmpty = data->GetNumParametersData() == 0;
     switch (data->m_ParametersData) {
     case Preset::eParametersStates:
         if (!isEmpty) LoadStatesFromPreset(data, setup);
         break;
     case Preset::eParametersRealWorld:
-        if (!isEmpty) LoadRealWorldFromPreset(data, setup, notifyHost);
+        if (!isEmpty) LoadRealWorldFromPreset(data, setup, notifyHost, forUndo);
         break;
     case Preset::eParametersReset:
-        if (isEmpty) LoadRealWorldFromPreset(data, setup, notifyHost);
+        if (isEmpty) LoadRealWorldFromPreset(data, setup, notifyHost, forUndo);
         break;
     default: break;
     }
-    m_IsUndo = false;
 }
 int KCAlgorithmPresets::GetExtraAction(size_t id) const {
     const std::vector<uint32_t>& actions = m_Alg.m_ExtraParamActions;
     const size_t first = m_Alg.m_Params.size() - actions.size();
     return id < first ? int{Preset::eValueReset} : int(actions[id - first]);
 }
-int KCAlgorithmPresets::LoadRealWorldFromPreset(sPresetData* data, EPluginSetup setup, bool notifyHost) {
+int KCAlgorithmPresets::LoadRealWorldFromPreset(sPresetData* data, EPluginSetup setup, bool notifyHost,
+                                                bool forUndo) {
     const KCAlgorithmLocker lock(m_Alg);
     setup = m_Alg.GetAbsoluteSetup(setup);
     const size_t covered = data->CountLoadable();
     for (size_t id = 0; id < m_Alg.m_Params.size(); ++id) {
         sCONTROL_PARAM& param = m_Alg.m_Params[id];
-        if (!m_IsUndo && IsLeftAloneByPresets(param)) continue;
+        if (!forUndo && IsLeftAloneByPresets(param)) continue;
         const int marker = id < covered ? data->GetMarker(id) : GetExtraAction(id);
         if (marker == Preset::eValueGiven) {
             param.dRealWorld[setup] = data->m_RealWorldValues[id];

@@ -31,7 +31,7 @@ EPluginSpecificDataTypes TypeByName(const KCFixedStringBase& name) {
     return eNoData;
 }
 
-Utils::KCStMemObj Compress(const void* data, size_t size, EEndianityCorrection correction) {
+Utils::KCStMemObj Compress(const void* data, size_t size, EEndianityCorrection correction, int level) {
     const auto* source = static_cast<const uint8_t*>(data);
     Utils::KCStMemObj swapped;
     if (correction == eSwapEndianity && size != 0) {
@@ -41,7 +41,7 @@ Utils::KCStMemObj Compress(const void* data, size_t size, EEndianityCorrection c
     }
     Utils::KCStMemObj compressed(size + size / 100 + 12);
     uLongf length = compressed.GetPtrSize();
-    const int result = compress2(static_cast<Bytef*>(compressed.GetPtr()), &length, source, size, 9);
+    const int result = compress2(static_cast<Bytef*>(compressed.GetPtr()), &length, source, size, level);
     if (result != Z_OK || compressed.ResizePtr(length) != eNoErr) return {};
     return compressed;
 }
@@ -93,11 +93,11 @@ std::string XMLText(const XML::CXMLElement* element) {
 } // namespace
 
 sPluginSpecific::sPluginSpecific(const void* data, size_t size, const KCFixedStringBase& name, int id,
-                                 EPluginSpecificDataTypes type, EEndianityCorrection correction)
+                                 EPluginSpecificDataTypes type, EEndianityCorrection correction, int level)
     : m_TagName(name), m_MenuItemString(name), m_ID(id), m_DataType(type) {
     if (!data) return;
     if (type == eCompressedBase64) {
-        m_Data = Compress(data, size, correction);
+        m_Data = Compress(data, size, correction, level);
         if (m_Data.Empty()) m_DataError = eMemOutOfMemory;
     } else if (type == eXMLObject) {
         m_XMLData = KCOwnElement(static_cast<XML::CXMLElement*>(const_cast<void*>(data)));

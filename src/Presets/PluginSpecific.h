@@ -22,10 +22,10 @@ namespace kvKelvoV13_1_0_186::Preset {
 /// byte by byte is a case for `eCompressedBase64`.
 struct KELVO_API sPluginSpecific : public CXMLable {
     sPluginSpecific() = default;
-    /// Copies the data, compressed when the type says so. For `eXMLObject` the data is an element made with
-    /// `new`, which belongs to the block from now on.
+    /// Copies the data, compressed when the type says so: level 0 only has the format, and takes no time. For
+    /// `eXMLObject` the data is an element made with `new`, which belongs to the block from now on.
     sPluginSpecific(const void* data, size_t size, const KCFixedStringBase& name, int id,
-                    EPluginSpecificDataTypes type, EEndianityCorrection correction);
+                    EPluginSpecificDataTypes type, EEndianityCorrection correction, int level = 9);
 
     /// The same tag name, id and type.
     bool operator==(const sPluginSpecific& other) const;

@@ -50,7 +50,8 @@ int Decompress(const Utils::KCStMemObj& data, void* buffer, size_t size, EEndian
 int CPresetInfo::AddPluginSpecifcData(const void* data, size_t size, const KCFixedStringBase& name, int id,
                                       EPluginSpecificDataTypes type, EPluginSetup setup,
                                       EEndianityCorrection correction) {
-    auto block = std::make_unique<sPluginSpecific>(data, size, name, id, type, correction);
+    const int level = GetFlag(eFlagUndoSnapshot) ? 0 : 9; // each press takes one, and no file gets it
+    auto block = std::make_unique<sPluginSpecific>(data, size, name, id, type, correction, level);
     sPresetData* const target = GetSetupPresetData(setup);
     if (!target) return eNoErr;
     if (FindPluginSpecific_Tag(id, setup)) return eDuplicatePluginSpecificTag;

@@ -3,8 +3,8 @@
 #include "Scanner/RequestAndResponse.h"
 #include "support/LocalServer.h"
 
-#include <gtest/gtest.h>
 #include <atomic>
+#include <gtest/gtest.h>
 #include <nlohmann/json.hpp>
 
 using namespace Pontel;
@@ -122,6 +122,22 @@ TEST(PontelClient, WaitsOnceForAServerThatEndsAtItsStart) {
     EXPECT_FALSE(KCPontelClient(eLocalServer).verify_connection());
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
     EXPECT_EQ(std::filesystem::file_size(path + ".starts"), 1u);
+}
+
+/// Of those that wait for a server that hangs, only the first one does so for long.
+TEST(PontelClient, WaitsOnceForAServerThatHangs) {
+    std::atomic<bool> hangs = true;
+    LocalServer server([&](const std::string& request) {
+        return hangs ? std::vector<std::string>{} : std::vector{Reply(request, nullptr)};
+    });
+    for (const int longest : {9000, 1000, 1000}) {
+        const auto start = std::chrono::steady_clock::now();
+        KCPontelClient client(eLocalServer);
+        if (client.verify_connection()) KCRequestAndResponse("olp.search").send_and_recv(client);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(longest));
+    }
+    hangs = false;
+    EXPECT_TRUE(KCPontelClient(eLocalServer).verify_connection());
 }
 
 TEST(PontelClient, ReadsWhereTheServerListens) {

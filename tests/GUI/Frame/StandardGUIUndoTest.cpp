@@ -117,7 +117,7 @@ struct UndoInAWindow : testing::Test {
         for (const EPluginSetup setup : {eSetupA, eSetupB}) {
             const Preset::CPresetInfo preset = plugin.GetPresetsManager()->GetCurrentHeader(setup);
             state.append(" ").append(plugin.GetSetupName(setup).c_str()).append(" of ");
-            state.append(preset.GetPresetName().c_str());
+            state.append(preset.GetPresetName().c_str()).append(plugin.IsPresetModified(setup) ? "*" : "");
             for (const size_t id : {0, 1})
                 if (id == 0 || setup == plugin.GetActiveSetup())
                     state.append(" ").append(std::to_string(plugin.GetParam(id)->dRealWorld[setup]));
@@ -190,13 +190,15 @@ TEST_F(UndoInAWindow, NotchesOfTheWheelAreOneStepUntilAProjectIsRestored) {
 /// has done before and since.
 TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
     const auto actAsHost = [&] {
-        switch (random() % 8) {
+        switch (random() % 9) {
         case 0: plugin.UpdateParamState(random() % 2, random() % 1000, false); break;
         case 1: RestoreProject(); break;
         case 2: plugin.ChangeActiveSetup(plugin.GetPassiveSetup()); break;
         case 3: gui->System_ExecuteCopy(); break; // no step, either
-        default: break;
+        case 4: gui->PresetModifiedReset(eSetupActive); break; // saved
+        default: return false;
         }
+        return true;
     };
     for (int i = 0; i < 500; ++i) {
         actAsHost();
@@ -211,10 +213,10 @@ TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
         }
         const std::string after = State();
         if (after == before) continue; // the knob was at its end
-        actAsHost();
+        const bool hasHostActed = actAsHost();
         const std::string since = State();
         gui->System_ExecuteUndo(1);
-        if (since == after) {
+        if (!hasHostActed) {
             ASSERT_EQ(State(), before) << "number " << i << ", action " << action;
         }
         gui->System_ExecuteRedo(1);
