@@ -119,8 +119,7 @@ struct UndoInAWindow : testing::Test {
             state.append(" ").append(plugin.GetSetupName(setup).c_str()).append(" of ");
             state.append(preset.GetPresetName().c_str()).append(plugin.IsPresetModified(setup) ? "*" : "");
             for (const size_t id : {0, 1})
-                if (id == 0 || setup == plugin.GetActiveSetup())
-                    state.append(" ").append(std::to_string(plugin.GetParam(id)->dRealWorld[setup]));
+                state.append(" ").append(std::to_string(plugin.GetParam(id)->dRealWorld[setup]));
         }
         return state;
     }
