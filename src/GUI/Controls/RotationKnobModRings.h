@@ -23,7 +23,7 @@ public:
 private:
     /// What the rings have in common. Points on them have an index, one for every two degrees.
     struct FilledRingDataMod {
-        short innerRadius = 0, radiusStep = 0; ///< in pixels; 0: as large as the control
+        short innerRadius = 0, radiusStep = 0; ///< in pixels; a radius of 0 is the control's width
         float thickness = 2;
         KCPoint2D<short> offset; ///< of the centre, from that of the control
         short startDegree = 0, endDegree = 360;
