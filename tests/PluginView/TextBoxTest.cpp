@@ -153,6 +153,14 @@ TEST(TextBox, EndsWithItsViewAndWithTheProgram) {
     EXPECT_EQ(m.a, 3u);
 }
 
+TEST(TextBox, LeavesTheKeysToADialog) {
+    Box box("5");
+    platform::enable(box.view.host, false); // a finger may still lift there
+    EXPECT_EQ(box.Open(), kWindowRefused);
+    EXPECT_TRUE(platform::children(box.view.window).empty());
+    EXPECT_STREQ(box.text.c_str(), "5");
+}
+
 TEST(TextBox, TellsTheHostWhenItOpensAndCloses) {
     static std::vector<KSActivateTextBoxParams> told;
     static int answer;
