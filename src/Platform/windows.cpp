@@ -610,7 +610,9 @@ window* set_capture(window* w) {
     return old;
 }
 
-void release_capture() { set_capture(nullptr); }
+void release_capture() {
+    if (capture()) set_capture(nullptr); // another thread's stays
+}
 
 // Screens
 
