@@ -47,8 +47,7 @@ KTBuffers* KCStandardGUIDrag::InterpolateSkippedControlsForDraw(PluginViewManage
     cALGORITHM* alg = m_GUI.GetAlg();
     if (!alg || (std::abs(dx) < 2 && std::abs(dy) < 2)) return nullptr;
     const KURect<short> way(from, to);
-    const int along = vertical ? dy : dx, across = vertical ? dx : dy;
-    const double slope = along == 0 ? 0.0 : double(across) / along;
+    const double slope = dx == 0 ? 0.0 : double(dy) / dx;
 
     KTBuffers* chain = nullptr;
     for (KCGUIControl* control : KCControlWalk(m_GUI, m_GUI.GetControls())) {
@@ -57,9 +56,8 @@ KTBuffers* KCStandardGUIDrag::InterpolateSkippedControlsForDraw(PluginViewManage
         const bool isPassed = vertical ? bounds.top < way.bottom && way.top < bounds.bottom
                                        : bounds.left < way.right && way.left < bounds.right;
         if (!isPassed) continue;
-        const KCPoint2D<short> middle = bounds.Center();
-        const double x = vertical ? (middle.y - from.y) * slope + from.x : middle.x;
-        const double y = vertical ? middle.y : (middle.x - from.x) * slope + from.y;
+        const short x = bounds.Center().x;
+        const double y = (x - from.x) * slope + from.y;
         for (size_t times = CountDrawn(*control, alg, param); times > 0; --times) {
             control->ResetHoldPoint();
             chain = m_GUI.ChainBuffers(chain, control->MouseDraw(event, x, y, &GetLimits(event)));

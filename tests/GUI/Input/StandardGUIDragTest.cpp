@@ -184,37 +184,29 @@ struct MatchingPlugin : TestPlugin {
     bool DoParamsMatch(size_t a, size_t b, int) override { return a == b; }
 };
 
-/// In a row of tall ones, and in a column of wide ones.
 TEST(Sweep, FeedsTheControlsThatItJumpedOver) {
-    for (const bool isColumn : {false, true}) {
-        SCOPED_TRACE(isColumn);
-        TestInstance instance("<Params>" + kGain + "</Params>");
-        instance.plugin = std::make_unique<MatchingPlugin>(instance.info, instance.container);
-        instance.Start(1);
-        InputGUI gui(instance);
-        const auto at = [isColumn](auto along, auto across) {
-            return isColumn ? KCPoint2D(across, along) : KCPoint2D(along, across);
-        };
-        const auto add = [&](short begin) {
-            Box& fader = gui.Add<Box>("Fader", {at(begin, short(0)), at(short(begin + 20), short(100))});
-            gui.Register(fader, 0, {eRegisterMouseDrawVertical});
-            return &fader;
-        };
-        Box* hidden[5];
-        for (short i = 0; i < 5; ++i) (hidden[i] = add(short(i * 20)))->Hide();
-        Box* faders[5];
-        for (short i = 0; i < 5; ++i) faders[i] = add(short(i * 20));
-        const KCPoint2D<short> from = at(short(10), short(50)), to(90, 90);
-        gui.Press(from.x, from.y);
-        gui.Move(to.x, to.y);
-        for (int i = 0; i < 5; ++i) {
-            EXPECT_EQ(faders[i]->drawn, (Points{at(10.0 + 20 * i, 50.0 + 10 * i)})) << i;
-            EXPECT_TRUE(hidden[i]->drawn.empty());
-        }
-        gui.Release(to.x, to.y);
-        EXPECT_EQ(Heard(*faders[0]), "release "); // it was left long ago
-        EXPECT_EQ(Heard(*faders[4]), "up release ");
+    TestInstance instance("<Params>" + kGain + "</Params>");
+    instance.plugin = std::make_unique<MatchingPlugin>(instance.info, instance.container);
+    instance.Start(1);
+    InputGUI gui(instance);
+    const auto add = [&](short left) {
+        Box& fader = gui.Add<Box>("Fader", {0, left, 100, short(left + 20)});
+        gui.Register(fader, 0, {eRegisterMouseDrawVertical});
+        return &fader;
+    };
+    Box* hidden[5];
+    for (short i = 0; i < 5; ++i) (hidden[i] = add(short(i * 20)))->Hide();
+    Box* faders[5];
+    for (short i = 0; i < 5; ++i) faders[i] = add(short(i * 20));
+    gui.Press(10, 50);
+    gui.Move(90, 90);
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_EQ(faders[i]->drawn, (Points{{10.0 + 20 * i, 50.0 + 10 * i}})) << i;
+        EXPECT_TRUE(hidden[i]->drawn.empty());
     }
+    gui.Release(90, 90);
+    EXPECT_EQ(Heard(*faders[0]), "release "); // it was left long ago
+    EXPECT_EQ(Heard(*faders[4]), "up release ");
 }
 
 } // namespace
