@@ -68,6 +68,25 @@ public:
     platform::window* GetNative() const { return m_Shown ? m_Shown->GetNative() : nullptr; }
     platform::window* GetHost() const { return m_Host ? m_Host->window : nullptr; }
 
+    /// On the screen: the middle of each toolbar button and control that shows.
+    std::vector<platform::point> GetTargets() const {
+        std::vector<platform::point> targets;
+        X_CStandardGUI_SubViews* const gui = GetGUI();
+        if (!gui || !m_Shown) return targets;
+        const auto add = [&](int x, int y) {
+            const double scale = gui->GetGuiScalingFactor();
+            platform::point at{int(x * scale), int(y * scale)};
+            platform::to_screen(GetNative(), at);
+            targets.push_back(at);
+        };
+        for (const int x : {10, 30, 50}) add(x, 5);
+        gui->DoOnAllControls([&](KCGUIControl* control) {
+            const KURect<short>& rect = control->GetDrawableRect();
+            if (!control->IsHidden(true)) add((rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2);
+        });
+        return targets;
+    }
+
     /// The host's window follows the size that the user has chosen.
     void Idle() const {
         if (GetPlugin()) GetPlugin()->DoIdle(3);

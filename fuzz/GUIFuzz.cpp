@@ -50,8 +50,6 @@ struct KSMoment {
         more = bytes.Next();
         Say("%s %d (%d, %d) %d\n", kNames[action], variant, x, y, more);
     }
-    /// On the screen: in one of the windows, or not far from them.
-    point Place() const { return {x * 13 / 4, y * 6 / 5}; }
 };
 
 /// What must be so when all is over.
@@ -87,7 +85,7 @@ public:
         Expect(cursor_count(0) == 0, "the cursor shows");
         for (FuzzWindow& window : m_Windows) {
             Expect(!window.IsHeld(), "the host has heard of each release");
-            Drag(window);
+            CheckDrags(window);
             window.Close();
             Expect(!window.IsHeld(), "the host has heard of each release of a closed window");
         }
@@ -105,13 +103,13 @@ private:
         m_Clock.Advance(now.more * 4);
         FuzzWindow& window = m_Windows[size_t(now.variant % 2)];
         switch (now.action) {
-        case KSMoment::eMove: move_cursor(now.Place()); break;
-        case KSMoment::eClick: Press(button::left, now.Place()); break;
-        case KSMoment::eDoubleClick: Press(button::left, now.Place(), mouse_kind::double_click); break;
-        case KSMoment::eLetGo: LetGo(button::left, now.Place()); break;
+        case KSMoment::eMove: move_cursor(Place(now)); break;
+        case KSMoment::eClick: Press(button::left, Place(now)); break;
+        case KSMoment::eDoubleClick: Press(button::left, Place(now), mouse_kind::double_click); break;
+        case KSMoment::eLetGo: LetGo(button::left, Place(now)); break;
         case KSMoment::eOtherButton: {
             const button other = now.variant & 2 ? button::middle : button::right;
-            now.variant & 1 ? LetGo(other, now.Place()) : Press(other, now.Place());
+            now.variant & 1 ? LetGo(other, Place(now)) : Press(other, Place(now));
             break;
         }
         case KSMoment::eWheel: wheel(nullptr, now.x - 128); break;
@@ -119,7 +117,7 @@ private:
         case KSMoment::eHoldKey: key(keys::shift + now.x % 3, now.variant & 1); break;
         case KSMoment::eFingerDown:
         case KSMoment::eFingerMoves:
-        case KSMoment::eFingerUp: Touch(now.action, uint32_t(now.variant) % kNumFingers, now.Place()); break;
+        case KSMoment::eFingerUp: Touch(now.action, uint32_t(now.variant) % kNumFingers, Place(now)); break;
         case KSMoment::eFront: set_foreground(now.variant & 2 ? window.GetHost() : nullptr); break;
         case KSMoment::eWindow:
             if (now.variant & 2)
@@ -137,6 +135,18 @@ private:
             for (FuzzWindow& each : m_Windows) each.Idle();
     }
 
+    /// On the screen: in one of the windows or not far from them, or close to the middle of a control.
+    point Place(const KSMoment& now) const {
+        if (now.variant >= 8) {
+            const std::vector<point> targets = m_Windows[size_t(now.y % 2)].GetTargets();
+            if (!targets.empty()) {
+                const point target = targets[size_t(now.x) % targets.size()];
+                const bool moves = now.action == KSMoment::eMove || now.action == KSMoment::eFingerMoves;
+                return {target.x, target.y + (now.y / 16 - 8) * (moves ? 8 : 1)};
+            }
+        }
+        return {now.x * 13 / 4, now.y * 6 / 5};
+    }
     void Press(button which, point at, mouse_kind kind = mouse_kind::down) {
         if (m_Pressed.insert(which).second) mouse(nullptr, kind, at, which);
     }
@@ -186,7 +196,7 @@ private:
         case 2: plugin.ToggleActiveSetup(eSetupActive); break;
         case 3: plugin.GetParam(FuzzSynth::kMode)->UpdateDisabledMode(now.x % 2, setup); break;
         case 4: plugin.CopySetup(); break;
-        case 5: DropFile(now.Place()); break;
+        case 5: DropFile(Place(now)); break;
         default: plugin.RefreshAllParams(); break;
         }
     }
@@ -272,22 +282,32 @@ private:
             LetGo(each, cursor_position());
     }
 
-    /// The user can move the knob that no other control covers.
-    void Drag(FuzzWindow& window) {
+    /// The user can move the knob that no other control covers, with the mouse and with a finger.
+    static void CheckDrags(FuzzWindow& window) {
         if (!window.GetGUI()) return;
+        platform::window* const view = window.GetNative();
+        CheckDrag(window, [view](int step, point at) {
+            constexpr mouse_kind kKinds[] = {mouse_kind::down, mouse_kind::move, mouse_kind::up};
+            mouse(view, kKinds[step], at, step == 1 ? button::none : button::left);
+        });
+        CheckDrag(window, [view](int step, point at) {
+            constexpr uint32_t kFlags[] = {touch_down | touch_primary, touch_moved, touch_up};
+            to_screen(view, at);
+            const contact finger{at.x * 100, at.y * 100, kNumFingers, kFlags[step]};
+            touch(view, {&finger, 1});
+        });
+    }
+    template <class Hand> static void CheckDrag(FuzzWindow& window, Hand hand) {
+        const TestPlugin& plugin = *window.GetPlugin();
         const double scale = window.GetGUI()->GetGuiScalingFactor();
-        const auto at = [&](int y) { return point{int(375 * scale), int(y * scale)}; };
-        const double before = window.GetPlugin()->GetParamState(FuzzSynth::kDrag);
-        const int up = before > 500 ? 20 : -20;
-        mouse(window.GetNative(), mouse_kind::down, at(275), button::left);
-        run_pending();
-        mouse(window.GetNative(), mouse_kind::move, at(275 + up));
-        run_pending();
-        Expect(window.IsHeld(), "the host hears of a touch");
-        mouse(window.GetNative(), mouse_kind::up, at(275 + up), button::left);
-        run_pending();
-        Expect(!window.IsHeld(), "the host hears of the release");
-        Expect(window.GetPlugin()->GetParamState(FuzzSynth::kDrag) != before, "a drag moves a parameter");
+        const double before = plugin.GetParamState(FuzzSynth::kDrag);
+        for (int step = 0; step < 3; ++step) {
+            const int y = step == 0 ? 275 : before > 500 ? 295 : 255;
+            hand(step, {int(375 * scale), int(y * scale)});
+            run_pending();
+            Expect(window.IsHeld() == (step < 2), "the host hears of a drag's touch and release");
+        }
+        Expect(plugin.GetParamState(FuzzSynth::kDrag) != before, "a drag moves a parameter");
     }
 
     TestClock m_Clock;

@@ -17,6 +17,7 @@ using enum KCTouchEvent::KEFlags;
 struct Box : TestControl {
     using TestControl::TestControl;
     std::vector<KCPoint2D<double>> changes;
+    KCPoint2D<short> lifted;
 
     KTBuffers* TouchDown(KCEventData* event, KURect<double>* limits, bool& hideCursor) override {
         log += "land ";
@@ -29,6 +30,7 @@ struct Box : TestControl {
     }
     KTBuffers* TouchUp(KCEventData* event) override {
         log += "lift ";
+        lifted = event->GetMouseLocation();
         return TestControl::TouchUp(event);
     }
     KTBuffers* TouchPinchGesture(double horizontal, double vertical) override {
@@ -231,6 +233,7 @@ TEST_F(StandardGUITouch, AWindowThatGoesLiftsAllFingers) {
     gui->DeactivateWindow();
     EXPECT_EQ(Heard(first), "lift up release ");
     EXPECT_EQ(Heard(second), "lift up release ");
+    EXPECT_FALSE(first.IsInside(first.lifted)) << "it would be a click";
     clock.Advance(2000);
     gui->Click(10, 10);
     EXPECT_EQ(Heard(first), "down up release ");
