@@ -75,13 +75,20 @@ TEST_F(Toggle, TheMouseOfATapComesSecond) {
 }
 
 TEST_F(Toggle, TheRightButtonIsForTheMenu) {
-    auto& toggle = Add<CToggle_X>(kMode, {eRegisterMouseDown});
+    auto& toggle = Add<CToggle_X>(kMode, {eRegisterMouseDown},
+                                  "<MenuItemList><MenuItem>A</MenuItem></MenuItemList>");
     gui->Press(150, 225, 1, eMouseButtonRight);
     gui->Release(150, 225);
     EXPECT_EQ(State(kMode), 1);
     gui->Register(toggle, kLevel, {eRegisterPopUpRightButton});
     gui->Press(150, 225, 1, eMouseButtonRight);
     EXPECT_EQ(State(kMode), 1);
+    EXPECT_TRUE(gui->event.GetModalWindowOnMouseDownFlag());
+    gui->event.SetModalWindowOnMouseDownFlag(false);
+    gui->event.SetMouseLocation({0, 0}); // on another control that is selected with it
+    bool hideCursor = false;
+    Send(toggle.MouseDown(&gui->event, nullptr, hideCursor));
+    EXPECT_FALSE(gui->event.GetModalWindowOnMouseDownFlag());
 }
 
 TEST_F(Toggle, GoesToItsFixedStateAndBack) {
