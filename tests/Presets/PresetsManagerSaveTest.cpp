@@ -25,6 +25,7 @@ TEST_F(PresetsManagerSave, OnlyTheUsersPresetsAreOverwritten) {
     WritePresets("E.xps", {"P"});
     CPresetInfo preset = Record("E.xps", "P");
     Turn(5);
+    instance.plugin->SetPresetModified(true);
     const auto save = [&](EPresetSection section) {
         preset.m_Section = section;
         manager.UpdatePluginSetup(alg, preset);
@@ -34,7 +35,9 @@ TEST_F(PresetsManagerSave, OnlyTheUsersPresetsAreOverwritten) {
          {eSectionNone, eSectionFactory, eSectionDynamicFactory, eSectionHostPresetChunk})
         EXPECT_EQ(save(section), ePresetFileProblem) << section;
     EXPECT_EQ(Gain("E.xps"), 1);
+    EXPECT_TRUE(instance.plugin->IsPresetModified());
     EXPECT_EQ(save(eSectionUser), 0);
+    EXPECT_FALSE(instance.plugin->IsPresetModified());
     EXPECT_EQ(Gain("E.xps"), 5);
     std::filesystem::remove(folder / "E.xps");
     EXPECT_EQ(save(eSectionUser), ePresetFileProblem);
