@@ -238,8 +238,7 @@ public:
                                             isBold ? CAIRO_FONT_WEIGHT_BOLD : CAIRO_FONT_WEIGHT_NORMAL)) {}
     ~Font() {
         cairo_font_face_destroy(m_Face);
-        for (const auto& [number, face] : m_OtherFaces) cairo_font_face_destroy(face);
-        if (m_Others) FcFontSetDestroy(m_Others);
+        for (const auto& [character, face] : m_Others) cairo_font_face_destroy(face);
     }
     Font(const Font&) = delete;
     Font& operator=(const Font&) = delete;
@@ -276,35 +275,24 @@ public:
     double m_EmSize = 1; ///< for a line height of 1
 
 private:
-    /// This one, when no font has the character.
+    /// The nearest one that has the character.
     cairo_font_face_t* FindOther(int32_t character) {
-        if (!m_Others) SortOthers();
-        for (int i = 0; m_Others && i < m_Others->nfont; ++i) {
-            FcPattern* const font = m_Others->fonts[i];
-            FcCharSet* characters = nullptr;
-            if (FcPatternGetCharSet(font, FC_CHARSET, 0, &characters) != FcResultMatch ||
-                !FcCharSetHasChar(characters, FcChar32(character)))
-                continue;
-            const auto [found, isNew] = m_OtherFaces.try_emplace(i);
-            if (isNew) found->second = cairo_ft_font_face_create_for_pattern(font);
-            return found->second;
-        }
-        return m_Face;
-    }
-    void SortOthers() {
+        const auto [found, isNew] = m_Others.try_emplace(character);
+        if (!isNew) return found->second;
         const bool isBold = cairo_toy_font_face_get_weight(m_Face) == CAIRO_FONT_WEIGHT_BOLD;
+        FcCharSet* const characters = FcCharSetCreate();
+        FcCharSetAddChar(characters, FcChar32(character));
         FcPattern* const wanted =
             FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, cairo_toy_font_face_get_family(m_Face),
-                           FC_WEIGHT, FcTypeInteger, isBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR, nullptr);
-        FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
-        FcDefaultSubstitute(wanted);
-        FcResult result;
-        m_Others = FcFontSort(nullptr, wanted, FcTrue, nullptr, &result);
+                           FC_WEIGHT, FcTypeInteger, isBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR, FC_CHARSET,
+                           FcTypeCharSet, characters, nullptr);
+        found->second = cairo_ft_font_face_create_for_pattern(wanted);
         FcPatternDestroy(wanted);
+        FcCharSetDestroy(characters);
+        return found->second;
     }
 
-    FcFontSet* m_Others = nullptr; ///< the nearest first
-    std::map<int, cairo_font_face_t*> m_OtherFaces;
+    std::map<int32_t, cairo_font_face_t*> m_Others; ///< by the character
 };
 
 /// A font's size is the height of its line, not of its em square. With whole advances and without hinting a
