@@ -87,14 +87,18 @@ TEST_F(DesktopPrograms, AskThePersonThere) {
 TEST_F(DesktopPrograms, ShowPicturesBesideMarks) {
     platform::bitmap green{.size = {24, 24}, .pixels = std::vector<uint8_t>(24 * 24 * 4)};
     for (size_t i = 1; i < green.pixels.size(); i += 4) green.pixels[i] = 255;
+    const auto look = [] { return Screenshot(100, 100, 200, 100); };
+    const auto pause = [] { std::this_thread::sleep_for(std::chrono::milliseconds(300)); };
+    const std::vector<uint32_t> empty = look();
     const auto show = [&](bool hasMarks, platform::bitmap* picture, bool isChecked) {
         platform::menu* const menu = platform::create_menu(hasMarks);
         platform::insert_item(menu, 0, {.text = "Saw", .checked = isChecked, .picture = picture});
         std::vector<uint32_t> seen;
         std::thread person([&] {
-            desktop.Do(Menu() + "sleep 0.5");
-            seen = Screenshot(100, 100, 200, 100);
-            desktop.Do("key Escape");
+            while (look() == empty) pause();
+            pause();
+            seen = look();
+            for (; look() != empty; pause()) desktop.Do("key Escape");
         });
         platform::menu_choice choice;
         platform::track(menu, owner, {100, 100}, choice);
