@@ -62,7 +62,7 @@ std::string Description() {
                        "</ViewRect_List><ToolBarControl_List>";
     int left = 0;
     for (const char* type :
-         {"Copy", "NextPreset", "PrevPreset", "Redo", "Reset", "Save", "Skins", "Switch", "Undo"})
+         {"Copy", "NextPreset", "Preset", "PrevPreset", "Redo", "Reset", "Save", "Skins", "Switch", "Undo"})
         text += std::string("<ToolButton type='") + type + "'><ControlRect left='" +
                 std::to_string(std::exchange(left, left + 20)) +
                 "' width='20' height='20'/><TextWin/></ToolButton>";
@@ -236,7 +236,7 @@ void Presets(cALGORITHM& alg) {
     if (!manager) return;
     const CPublicAlg handle(&alg);
     const char* const name = Pick({"A", "B", "C"});
-    switch (Below(12)) {
+    switch (Below(13)) {
     case 0: manager->SaveMenu_SaveAsUserMenuPreset(handle); return;
     case 1: manager->SaveMenu_SaveActiveSetup(handle); return;
     case 2: manager->SaveAsDefaultPreset(handle, "", ""); return;
@@ -253,6 +253,11 @@ void Presets(cALGORITHM& alg) {
         manager->RenamePresetInFile(handle, name, FM::KCStPath(), Preset::eCategoryUser,
                                     Pick({"A", "B", "C"}), Maybe());
         return;
+    case 11: {
+        const FM::KCStPath factory = manager->GetFactoryPresetsFile();
+        manager->ReadFactoryPresetFromFile(handle, factory.GetPathString().c_str(), true, false);
+        return;
+    }
     default: manager->SaveMenu_CopyPreset(handle); return;
     }
 }
@@ -420,6 +425,9 @@ private:
 static void Play(unsigned seed) {
     TestInstance instance(kParams);
     instance.bundle.Write("GUIXML/1000.xml", Description());
+    instance.bundle.Write("Presets/1000.xml",
+                          "<PresetXMLTree version='2'><Preset Name='A'><PresetData/></Preset>"
+                          "<Preset Name='B'><PresetData/></Preset></PresetXMLTree>");
     instance.plugin = std::make_unique<Plugin>(instance.info, instance.container);
     cALGORITHM& plugin = *instance.plugin;
     std::optional<KCPluginRedisReporter> reporter;

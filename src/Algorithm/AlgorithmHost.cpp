@@ -138,7 +138,10 @@ int cALGORITHM::SetShowMode(bool on) {
     return SetShowMode_Self();
 }
 
-void cALGORITHM::SetDefaultSkin(const char* name) { m_DefaultSkin = name; }
+void cALGORITHM::SetDefaultSkin(const char* name) {
+    const KCAlgorithmLocker lock(*this);
+    m_DefaultSkin = name;
+}
 
 int cALGORITHM::SetMenuCustomization(const PluginViewManager::KCMenuCreationOptions& options) {
     m_MenuCustomization = options;

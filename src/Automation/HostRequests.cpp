@@ -171,8 +171,10 @@ int GetMIDIEventControls(KTRequest& request) {
 
 int GetPluginValue_c_str(KTRequest& request) {
     return InAlg(request, __func__, [&, function = __func__](cALGORITHM& alg) {
-        const char* value = alg.GetPluginValue_c_str(GetStringParam(request, "key").c_str(), nullptr);
-        return value ? Answer(request, "value", value) : ReturnError(request, kNoSuchValue, function);
+        KCFixedString<127> value; // a copy: others may change it
+        return alg.GetPluginValueStrFromKeyValue(GetStringParam(request, "key").c_str(), value)
+                   ? Answer(request, "value", value.c_str())
+                   : ReturnError(request, kNoSuchValue, function);
     });
 }
 

@@ -71,6 +71,7 @@ template <class Work> int InGUI(cALGORITHM& alg, const Work& work) {
 }
 
 template <class Work> int InPresets(cALGORITHM& alg, const Work& work) {
+    const KCAlgorithmLocker lock(alg); // others read the lists anew
     Preset::CPresetsManager* manager = alg.GetPresetsManager();
     return manager ? work(*manager) : int(ePresetInfoNotFound);
 }

@@ -1,5 +1,6 @@
 #include "GUI/Frame/StandardGUISubViews.h"
 
+#include "Algorithm/PublicAlg.h"
 #include "Automation/AutomationInfo.h"
 #include "Core/Errors.h"
 #include "GUI/ControlBase/GUIControl.h"
@@ -119,7 +120,10 @@ int X_CStandardGUI_SubViews::DeleteControl(KCGUIControl* control, bool rebuild) 
 template <class Change> int X_CStandardGUI_SubViews::ChangeControls(Change change) {
     const KCGUIEntryPoint entry(*this); // the host hears that a hand has let go
     const std::vector<KCGUIControl*> before = GetControls();
-    const int result = change(GetControls());
+    const int result = [&] {
+        const KCAlgorithmLocker lock(GetAlg()); // others look controls up under it
+        return change(GetControls());
+    }();
     const std::vector<KCGUIControl*> now = GetControls();
     if (now.size() == before.size()) return result;
     SetNeedToRedrawGUI();
