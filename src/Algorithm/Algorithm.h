@@ -124,6 +124,7 @@ public:
     }
     /// Invalid while nobody holds it.
     kvThread::KCThreadRef GetAlgLockHolder() const { return m_AlgLockHolder; }
+    bool IsLockedByMe() const { return GetAlgLockHolder() == kvThread::GetCurrentThreadRef(); }
     /// Once only; before, every thread counts as the main thread.
     bool SetMainThreadRef(const kvThread::KCThreadRef&);
     bool IsCurThreadMainThread() const;
@@ -142,7 +143,7 @@ public:
     template <class T> void Report(const char* key, T value) {
         if (!m_Reporter || !m_Reporter->IsUsable()) return;
         m_Reports.Add(key, value);
-        if (m_AlgLockHolder.load() == kvThread::GetCurrentThreadRef())
+        if (IsLockedByMe())
             m_HasReports = true;
         else
             m_Reports.SendTo(m_Reporter);

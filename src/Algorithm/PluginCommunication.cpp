@@ -200,7 +200,7 @@ bool KCPluginCommunicationManager::WouldWaitForItself(const cALGORITHM* receiver
         const auto holder = m_Waiting.find(receiver->GetAlgLockHolder());
         if (holder == m_Waiting.end() || !m_Listeners.contains(holder->second)) return false;
         receiver = holder->second;
-        if (receiver->GetAlgLockHolder() == kvThread::GetCurrentThreadRef()) return true;
+        if (receiver->IsLockedByMe()) return true;
     }
     return false;
 }

@@ -174,6 +174,7 @@ int DoInGUI(cALGORITHM& alg, const char* name, Utils::KCStMemObj* output, int no
         Utils::KCStMemObj answer;
     };
     const auto done = std::make_shared<KSDone>();
+    const std::chrono::seconds limit(alg.IsLockedByMe() ? 0 : 1); // the window's thread needs the lock
     std::future<void> end;
     {
         const KCAlgorithmLocker lock(alg); // the window stays until it has the work
@@ -185,7 +186,7 @@ int DoInGUI(cALGORITHM& alg, const char* name, Utils::KCStMemObj* output, int no
             if (!done->isTaken.exchange(true)) done->result = work(*gui, done->answer);
         });
     }
-    if (end.wait_for(std::chrono::seconds(1)) != std::future_status::ready && !done->isTaken.exchange(true))
+    if (end.wait_for(limit) != std::future_status::ready && !done->isTaken.exchange(true))
         return cALGORITHM::kNoPrimaryGUI;
     end.get();
     if (output && done->answer.GetPtrSize() != 0) output->TakeOver(done->answer);

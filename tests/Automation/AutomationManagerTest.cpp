@@ -135,7 +135,7 @@ TEST_F(Automation, TheHostHearsOfValuesUnderTheLockAndOfTouchesWithoutIt) {
     StartWithBoth();
     std::string heard;
     instance.host.onOther = [&](const FakeHost::Entry& call) {
-        const bool isLocked = plugin.GetAlgLockHolder() == kvThread::GetCurrentThreadRef();
+        const bool isLocked = plugin.IsLockedByMe();
         if (call.operation == eHostAutomationValue && !isLocked) heard += "a value that may be old ";
         if (call.operation == eHostAutomationTouch && isLocked) heard += "a touch that others wait for ";
         if (call.operation == eHostAutomationRelease && isLocked) heard += "a release that others wait for ";

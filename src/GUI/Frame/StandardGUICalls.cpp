@@ -74,8 +74,9 @@ std::future<void> CStandardGUI_X::PostToGUIThread(std::function<void()> work) {
     return end;
 }
 bool CStandardGUI_X::RunOnGUIThread(std::function<void()> work) {
+    const bool holdsLock = GetAlg() && GetAlg()->IsLockedByMe(); // that thread may wait for it
     std::future<void> end = PostToGUIThread(std::move(work));
-    if (end.wait_for(std::chrono::seconds(1)) != std::future_status::ready) return false;
+    if (end.wait_for(std::chrono::seconds(holdsLock ? 0 : 1)) != std::future_status::ready) return false;
     end.get();
     return true;
 }

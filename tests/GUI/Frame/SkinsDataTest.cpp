@@ -104,6 +104,9 @@ TEST(SkinsData, ChangeOnTheThreadOfTheWindow) {
     const auto begin = std::chrono::steady_clock::now();
     std::thread other([&] {
         gui->UpdateSkin("Dark");
+        EXPECT_EQ(gui->GetSkinsData().GetCurrentSkinName(), "Dark");
+        const KCAlgorithmLocker lock(*gui.instance.plugin); // the window's thread may wait for it
+        gui->UpdateSkin("Default");
         isDone = true;
     });
     while (!isDone) {
@@ -112,7 +115,8 @@ TEST(SkinsData, ChangeOnTheThreadOfTheWindow) {
     }
     other.join();
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(900)); // nobody gave up
-    EXPECT_EQ(gui->GetSkinsData().GetCurrentSkinName(), "Dark");
+    platform::run_pending();
+    EXPECT_EQ(gui->GetSkinsData().GetCurrentSkinName(), "Default");
 }
 
 TEST(SkinsData, TakeFromTheirFathersWhatTheyDontSay) {
