@@ -364,7 +364,7 @@ public:
         if (!m_View) return Open();
         const platform::point at{Below(500), Below(120)};
         using enum platform::mouse_kind;
-        switch (Below(12)) {
+        switch (Below(14)) {
         case 0: return Close();
         case 1:
         case 2: return platform::mouse(nullptr, down, at, platform::button::left);
@@ -376,6 +376,8 @@ public:
         case 6: return Press();
         case 7: return void(m_Plugin.DoIdle(3));
         case 8: return Draw();
+        case 9: return m_Plugin.GetGUIPtr("Primary")->System_ExecuteOpenHtmlView(0, {}, {});
+        case 10: return void(m_Plugin.HideAllHTMLs());
         default: return platform::mouse(nullptr, move, at);
         }
     }

@@ -30,7 +30,7 @@ KELVO_API int GetPluginInfo_double(PluginInstance& instance, uint32_t selector, 
 KELVO_API int GetPluginInfo_float(PluginInstance& instance, uint32_t selector, float& out, int64_t extra);
 KELVO_API int GetPluginInfo_int32_t(PluginInstance& instance, uint32_t selector, int& out, int64_t extra);
 KELVO_API int GetPluginInfo_size_t(PluginInstance& instance, uint32_t selector, size_t& out, int64_t extra);
-/// Fills the caller's record.
+/// Fills the caller's record. The graph of "grda" is only for who holds the instance's lock.
 KELVO_API int GetPluginInfo_struct(PluginInstance& instance, uint32_t selector, void* out, int64_t extra);
 KELVO_API int GetPluginInfo_uint32_t(PluginInstance& instance, uint32_t selector, unsigned& out,
                                      int64_t extra);

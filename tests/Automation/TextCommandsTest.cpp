@@ -196,17 +196,22 @@ TEST_F(RemoteCommands, WaitASecondForTheWindowsThread) {
         return std::async(std::launch::async, [=, this] { return Result(command); });
     };
     const char* assign = "{command: assign-mode, mode: true}";
+    const char* report = "{command: report-controls, which: gui}";
+    const std::string reported = reporter->instance_name() + std::string(":gui_controls:0");
     EXPECT_EQ(send(assign).get(), "7;-3521"); // nobody runs its messages
+    EXPECT_EQ(send(report).get(), "7;0");
+    EXPECT_EQ(observer.get_hash_value(reported, "name"), "") << "it was read on another thread";
     platform::run_pending();
     EXPECT_FALSE(gui->GetAssignMode());
     gui->assigning = std::chrono::milliseconds(1100); // it has begun
     for (const char* command :
-         {assign, "{command: get-controlLocation-byIndex, input: {controllerIndex: 0}}"}) {
+         {assign, report, "{command: get-controlLocation-byIndex, input: {controllerIndex: 0}}"}) {
         std::future<std::string> result = send(command);
         while (result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) platform::run_pending();
         EXPECT_EQ(result.get(), "7;0") << command;
     }
     EXPECT_TRUE(gui->GetAssignMode());
+    EXPECT_EQ(observer.get_hash_value(reported, "name"), "Gain");
 }
 
 TEST_F(RemoteCommands, ArriveOnTheInstancesChannelWhileOthersWork) {
