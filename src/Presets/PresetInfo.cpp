@@ -107,8 +107,10 @@ bool CPresetInfo::IsSamePresetName(const CPresetInfo& a, const CPresetInfo& b) {
 bool CPresetInfo::IsSamePreset(const CPresetInfo& a, const CPresetInfo& b, bool compareData) {
     const KSHeader& x = a.m_Header;
     const KSHeader& y = b.m_Header;
-    if (!(x.m_PresetName == y.m_PresetName && x.m_GroupType == y.m_GroupType &&
-          x.m_ResourceType == y.m_ResourceType && a == b))
+    // Lists show another group once a preset is alone in its file.
+    const bool isOfOneGroup = x.m_GroupInFile && y.m_GroupInFile ? x.m_GroupInFile == y.m_GroupInFile
+                                                                 : x.m_GroupType == y.m_GroupType;
+    if (!(x.m_PresetName == y.m_PresetName && isOfOneGroup && x.m_ResourceType == y.m_ResourceType && a == b))
         return false;
     if (!compareData) return true;
     if (a.m_Setups.empty() || b.m_Setups.empty()) return a.m_Setups.empty() && b.m_Setups.empty();

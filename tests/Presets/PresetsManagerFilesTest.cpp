@@ -115,6 +115,10 @@ TEST_F(PresetsManagerFiles, ARenamedPresetIsStillTheCurrentOne) {
     own.RenewUserMenuPresets(alg); // which names it after its file
     instance.plugin->ToggleActiveSetup(eSetupA);
     EXPECT_TRUE(instance.plugin->GetSetupName() == "Bank");
+    manager.RenewUserMenuPresets(alg);
+    ASSERT_EQ(manager.m_UserMenuPresets.size(), 1u);
+    // So the menu marks it.
+    EXPECT_TRUE(CPresetInfo::IsSamePreset(own.GetCurrentPreset(), *manager.m_UserMenuPresets[0], false));
     turnAndSave(own, 5);
     isLone(bank, "Bank", 5);
 
