@@ -2,6 +2,7 @@
 
 #include "Platform/input.h"
 #include "Platform/user.h"
+#include "PluginView/Cursor.h"
 #include "PluginView/Posting.h"
 #include "support/TestView.h"
 
@@ -111,6 +112,22 @@ TEST(Dispatcher, DialogsEndADragOnce) {
     EXPECT_EQ(platform::capture(), nullptr);
     platform::mouse(view.window, mouse_kind::up, {10, 20}, button::left);
     platform::run_pending();
+}
+
+TEST(Dispatcher, ADialogAmidADragHasTheCursor) {
+    TestView view;
+    view.handle = [&](KEEventTypes type, KCEventData*) {
+        if (type == eMouseDown && PVMSetCapture(view.view) == 0) Utils::HideCursor();
+        if (type != eMouseMove) return true;
+        platform::message_box(view.host, "The host has heard of the change", "", false);
+        EXPECT_FALSE(Utils::IsCursorHidden());
+        EXPECT_EQ(view.Count(eMouseUp), 0) << "the handler runs still";
+        return true;
+    };
+    platform::mouse(view.window, mouse_kind::down, {10, 20}, button::left);
+    platform::mouse(view.window, mouse_kind::move, {10, 10});
+    platform::run_pending();
+    EXPECT_EQ(view.Count(eMouseUp), 1);
 }
 
 TEST(Dispatcher, WheelTurnsInStepsOrPages) {
