@@ -110,7 +110,7 @@ KCGraphDataBase* KCDrawGraph_SurroundScope::Clone() { return new KCDrawGraph_Sur
 // ---- With an outer line ----
 
 template <class T> void TKCDrawGraph_LineStrip<T>::ReadFromXML(const XML::CXMLElement* element) {
-    this->m_Color = kBlack;
+    this->m_Color = m_LineColor; // unless there is another one
     ReadFields(*element, {{"LineColor", &this->m_Color},
                           {"FGLineColor", &m_FGLineColor},
                           {"BGLineColor", &m_BGLineColor},
@@ -147,10 +147,8 @@ template <class T> void TKCDrawGraph_LineStrip<T>::ReserveInterpolated() {
     if (m_Interpolation.kind != sInterpolation::eOff) m_Interpolated.resize(static_cast<size_t>(budget));
 }
 
-/// Black means that no colour was given.
 template <class T> void TKCDrawGraph_LineStrip<T>::ChooseColors() {
-    const KCRGBAColor graphColor = std::exchange(this->m_Color, kBlack);
-    if (graphColor != kBlack) m_LineColor = graphColor;
+    m_LineColor = std::exchange(this->m_Color, kBlack);
     if (m_OuterFGLineColor != kBlack || m_OuterBGLineColor != kBlack) m_HasOuterLine = true;
     if (GetLineColor() == kBlack && m_BGLineColor == kBlack) m_RuntimeLineColor = true;
 }

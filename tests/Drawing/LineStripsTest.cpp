@@ -121,6 +121,8 @@ TEST(LineStrips, FollowTheLastWindow) {
         strip.ReadForGUI(content + blue(2));
         EXPECT_EQ(drawn(), std::pair(2, points)) << content;
     }
+    strip.ReadForGUI(blue(0));
+    EXPECT_EQ(drawn().first, 0) << "black is a colour, too";
     strip.SetLineColor({0, 0, 2, 255});
     strip.ReadForGUI(blue(3));
     EXPECT_EQ(drawn().first, 2) << "the plug-in's goes before it";
