@@ -6,6 +6,7 @@
 #include "XML/Element.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace kvKelvoV13_1_0_186 {
 
@@ -160,7 +161,14 @@ void KCParamExtensionDynamicMarkers::UpdateVertex(size_t index, KCPoint2D<double
     }
     if (!vertex->lockedY) vertex->point.y = std::clamp(point.y, 0.0, 1000.0);
     data.envelope[index] = vertex->point;
+    data.isMoved = true;
     MarkForUpdate();
+}
+
+bool KCParamExtensionDynamicMarkers::TakeMoved() {
+    const KCAlgorithmLocker lock(m_Algorithm);
+    Data* data = GetData();
+    return data && std::exchange(data->isMoved, false);
 }
 
 void KCParamExtensionDynamicMarkers::LockVertex(unsigned int index, bool lockX, bool lockY) {

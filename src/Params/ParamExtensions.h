@@ -124,6 +124,7 @@ public:
         int64_t masterVertex = -1; ///< -1: none
         std::vector<KCDynamicVertexData> vertices;
         std::vector<KCPoint2D<double>> envelope; ///< the points of all vertices
+        bool isMoved = false;                    ///< see `TakeMoved`
     };
 
     using KCParamExtension::KCParamExtension;
@@ -146,6 +147,8 @@ public:
     void DisposeVertex(size_t index);
     /// The vertex stays between its neighbours, and its locked coordinates as they are.
     void UpdateVertex(size_t index, KCPoint2D<double> point);
+    /// Whether a vertex was moved since the last call, or since the list was made anew.
+    bool TakeMoved();
     void LockVertex(unsigned int index, bool lockX, bool lockY);
     void SetDeletable(unsigned int index, bool deletable);
     void SetMasterVertex(int64_t index);

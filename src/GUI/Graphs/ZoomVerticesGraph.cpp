@@ -287,9 +287,7 @@ void KCZoomVerticesGraph::MoveVertex(KCParamExtensionDynamicMarkers& data, CMark
                                      KCPoint2D<double> point) {
     const size_t index = size_t(marker.GetIndex());
     data.UpdateVertex(index, point);
-    const KCPoint2D<double> moved = data.GetEnvelopePoint(index); // neighbours may have stopped it
-    marker.SetPosition(m_Display.convert(moved));
-    if (marker.GetIndex() == GetMasterMarker()) m_HeldAt = moved;
+    marker.SetPosition(m_Display.convert(data.GetEnvelopePoint(index))); // neighbours may have stopped it
     KCGraph::SetParamToUpdateFlag();
 }
 
@@ -309,10 +307,7 @@ void KCZoomVerticesGraph::SetMasterMarker(int64_t index) {
 }
 
 void KCZoomVerticesGraph::UpdateMarkersFocus(CMarker_X* marker, bool focused) {
-    if (!focused) return;
-    SetMasterMarker(marker->GetIndex());
-    if (const KCParamExtensionDynamicMarkers* data = GetDynamicMarkersData())
-        m_HeldAt = data->GetEnvelopePoint(size_t(marker->GetIndex()));
+    if (focused) SetMasterMarker(marker->GetIndex());
 }
 
 void KCZoomVerticesGraph::UpdateMarkersPosition(CMarker_X* marker, KCPoint2D<short> point) {
@@ -326,8 +321,8 @@ void KCZoomVerticesGraph::UpdateMarkersPosition(CMarker_X* marker, KCPoint2D<sho
 void KCZoomVerticesGraph::UpdateMarkersRelease(CMarker_X* marker, bool moved) {
     if (marker->GetIndex() != GetMasterMarker()) return;
     if (m_ClearMasterOnRelease) SetMasterMarker(-1);
-    const KCParamExtensionDynamicMarkers* data = GetDynamicMarkersData();
-    if (!moved || !data || data->GetEnvelopePoint(size_t(marker->GetIndex())) != m_HeldAt) return;
+    KCParamExtensionDynamicMarkers* data = GetDynamicMarkersData();
+    if (!moved || !data || !data->TakeMoved()) return; // the host has restored another envelope
     KTBuffers* chain = CallAlgToUpdateVertexList();
     GetGUI()->ExecuteAndDisposeBuffer(chain);
 }

@@ -131,7 +131,6 @@ private:
 
     std::array<int, eNumRoles> m_Roles; ///< indices of registrations; -1: none
     DisplayCoordinateSystem m_Display;
-    KCPoint2D<double> m_HeldAt;    ///< where the user has the master vertex; the host may restore others
     KCPoint2D<short> m_ZoomAnchor; ///< the last click
     KURect<short> m_ZoomRect;      ///< while it is dragged, in GUI units
     bool m_IsZooming = false;

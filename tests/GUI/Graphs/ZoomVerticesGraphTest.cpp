@@ -182,6 +182,8 @@ TEST(ZoomVerticesGraph, DragsMoveAVertex) {
 
     test.gui->Press(100, 70);
     test.gui->Move(100, 60);
+    test.data.UpdateVertex(1, {450, 350}); // the plug-in has places of its own
+    test.Idle();
     test.gui->DeactivateWindow();
     EXPECT_EQ(test.Heard(), "1 2");
 }
@@ -199,6 +201,7 @@ TEST(ZoomVerticesGraph, ARestoredEnvelopeStaysAsItIs) {
             test.gui->Move(held.x, 60);
             test.data.clear();
             for (const Point vertex : restored) test.data.CreateVertex(vertex);
+            test.data.SetMasterVertex(held.x == 50 ? 1 : 3);
             test.Refresh();
             test.Heard();
             test.gui->Release(held.x, 60);
