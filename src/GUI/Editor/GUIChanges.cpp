@@ -16,6 +16,7 @@
 #include "XML/Values.h"
 
 #include <algorithm>
+#include <ranges>
 #include <string>
 
 using XML::CXMLElement;
@@ -141,23 +142,22 @@ CXMLElement* Find(const KelvoComponentInfo& component, const CXMLElement& parent
     return nullptr;
 }
 
-KCFixedString<63> GetType(const CXMLElement& element, const KCFixedString<63>& otherwise) {
-    return element.AttribExists("Type") ? element.GetAttribString("Type") : otherwise;
-}
-
-/// A list gives its images its type, unless they have their own.
+/// The type stands at the image, or at a list that has nothing else.
 bool StorePicture(const KelvoComponentInfo& component, const CXMLElement& list,
-                  const KCGUIChanges::KSPicture& picture, const KCFixedString<63>& outerType = {}) {
-    const KCFixedString<63> type = GetType(list, outerType);
+                  const KCGUIChanges::KSPicture& picture, bool isOfType = false) {
+    const auto hasType = [&](const CXMLElement& element) {
+        return element.GetAttribString("Type") == picture.type;
+    };
+    isOfType |= hasType(list);
     for (CXMLElement* child : list.m_SubElements) {
         if (!IsForComponent(component, *child)) continue;
         if (!(child->m_Name == "Image")) {
-            if (StorePicture(component, *child, picture, type)) return true;
+            if (StorePicture(component, *child, picture, isOfType)) return true;
             continue;
         }
         int id = -1;
         child->GetAttrib("ResID", id);
-        if (!(GetType(*child, type) == picture.type) || id != picture.before) continue;
+        if (id != picture.before || !(isOfType || hasType(*child))) continue;
         child->SetAttrib("ResID", picture.now);
         return true;
     }
@@ -234,8 +234,9 @@ bool StoreChange(const KCGUIChanges::KSChange& change, const KelvoComponentInfo&
         SetNumber(*rect, "height", scale * change.now.Height());
     }
     bool isStored = true;
+    const auto lists = std::views::reverse(entry->m_SubElements); // of those of one type the last one counts
     for (const KCGUIChanges::KSPicture& picture : change.pictures)
-        isStored &= std::ranges::any_of(entry->m_SubElements, [&](const CXMLElement* child) {
+        isStored &= std::ranges::any_of(lists, [&](const CXMLElement* child) {
             return child->m_Name == "ImageList" && IsForComponent(component, *child) &&
                    StorePicture(component, *child, picture);
         });

@@ -153,7 +153,7 @@ TEST(EditedControls, MoveWhereTheyHaveThisPlace) {
 TEST(EditedControls, GetOneNewPicture) {
     const std::string before =
         R"(<ControlRect left="10" top="20" width="40" height="40"/><ImageList Type="BackGround"><Animation>)"
-        R"(<Time>1000</Time><ImageList><Image ResID="61"/></ImageList></Animation></ImageList><ImageList>)"
+        R"(<Time>1000</Time><ImageList><Image ResID="61" Type="Idle"/></ImageList></Animation></ImageList><ImageList>)"
         R"(<Selection SubComp="TEST"><Image ResID="30" Type="Disabled"/></Selection>)"
         R"(<Selection SubComp="EQ1S"><Image ResID="30" Type="Disabled"/></Selection></ImageList>)";
     for (const auto& [line, old] : {std::pair("bmpBKG\t= 61", "61"), {"Disabled\t= 30", "30"}}) {
