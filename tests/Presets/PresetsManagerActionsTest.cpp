@@ -18,7 +18,8 @@ protected:
     int LoadFromPresetSelf(CPresetInfo* preset, EPluginSetup) override {
         loaded.clear();
         for (const sPluginSpecific* block : preset->GetPresetDataVec()[0]->m_PluginSpecific)
-            loaded += std::string(block->GetTagName().c_str()) + (block->GetDataSize() ? " " : " without data ");
+            loaded +=
+                std::string(block->GetTagName().c_str()) + (block->GetDataSize() ? " " : " without data ");
         return 0;
     }
 };
@@ -101,6 +102,10 @@ TEST_F(PresetsManagerActions, DeletesAPresetAndWhatIsLeftOfItsFile) {
     EXPECT_EQ(manager.LoadMenu_DeletePreset(alg, &kept, true), eUserCanceled);
     kept.SetFlag(eFlagLocked, true);
     EXPECT_EQ(manager.LoadMenu_DeletePreset(alg, &kept, true), 0);
+    kept.SetFlag(eFlagLocked, false);
+    std::filesystem::permissions(folder / "One.xps", std::filesystem::perms::owner_read);
+    user.reply(platform::answer::ok);
+    EXPECT_EQ(manager.LoadMenu_DeletePreset(alg, &kept, true), ePresetLockedProblem);
     EXPECT_TRUE(folder.Has("One.xps"));
 }
 

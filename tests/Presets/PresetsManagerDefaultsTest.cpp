@@ -98,6 +98,10 @@ TEST_F(PresetsManagerDefaults, AMidiMapIsSavedUnderANameOfTheUsers) {
         user.choose_file(folder / "Keys.xps").press(platform::keys::escape);
         EXPECT_EQ(manager.SaveMenu_SaveMidiMapToNewFile(alg), eUserCanceled);
         EXPECT_FALSE(manager.GetUserExternalPresetsPath().IsValid());
+        folder.Write("file", "");
+        user.choose_file(folder / "file/Keys.xps");
+        EXPECT_THAT(manager.SaveMenu_SaveMidiMapToNewFile(alg),
+                    testing::AllOf(testing::Ne(0), testing::Ne(eUserCanceled)));
         user.choose_file(folder / "Keys.xps")
             .reply(platform::answer::ok)
             .type(longest)
