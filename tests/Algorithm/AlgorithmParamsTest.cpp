@@ -132,6 +132,16 @@ TEST(ParamOperations, NumbersOfNoParameterChangeNothing) {
         EXPECT_EQ(plugin.UpdateParamRequestRealWorld(id, 3), nullptr);
         EXPECT_EQ(plugin.UpdateParamFromText(id, KCFixedString<15>("3"), result), nullptr);
         EXPECT_EQ(result, eTextNotTranslated);
+        double state = 3;
+        EXPECT_EQ(plugin.SetParamResetState(id, state), nullptr);
+        EXPECT_EQ(plugin.DragParam(id, 500), nullptr);
+        plugin.FinishDragParam(id);
+        plugin.ResetDragParam(id);
+        plugin.SetParamToUpdateFlag(id, kRefreshDisplay);
+        plugin.SetParamValueString(id, KCFixedString<15>("3"));
+        EXPECT_EQ(plugin.OffsetToNextDifferentState(id, 1), 0);
+        EXPECT_TRUE(plugin.GetParamName(id).empty());
+        EXPECT_EQ(plugin.GetParamExtension(id), nullptr);
     }
     EXPECT_THAT(instance.plugin->updated, testing::IsEmpty());
 }

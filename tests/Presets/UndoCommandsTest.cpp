@@ -3,6 +3,7 @@
 #include "Presets/PresetData.h"
 #include "Presets/PresetInfo.h"
 #include "Presets/PresetsManager.h"
+#include "Presets/UndoManager.h"
 #include "support/AllocationCount.h"
 #include "support/TestPlugin.h"
 
@@ -124,6 +125,51 @@ TEST(UndoCommands, APresetOfBothSetupsBringsBackBoth) {
     for (const EPluginSetup setup : {eSetupA, eSetupB}) {
         alg.ToggleActiveSetup(setup);
         EXPECT_EQ(alg.GetParamState(0), before);
+    }
+}
+
+/// Also what presets leave alone, and the plug-in's own data. The rest is as others have left it.
+TEST(UndoCommands, AStepTakesBackWhatItHasChanged) {
+    struct Sampler : TestPlugin {
+        using TestPlugin::TestPlugin;
+        int SaveToPresetSelf(XML::CXMLElement& data, EPluginSetup) override {
+            data.m_Text = sample;
+            return 0;
+        }
+        int LoadFromPresetSelf(XML::CXMLElement& data, bool, EPluginSetup) override {
+            sample = data.m_Text;
+            return 0;
+        }
+        std::string sample = "0";
+    };
+    TestInstance instance(R"(<P><Parameter Name="Gain"/>
+        <Parameter Name="Kept"><Flags><DontReadFromPreset/></Flags></Parameter>
+        <Parameter Name="Host"><Flags><LoadFromHostOnly/></Flags></Parameter></P>)");
+    instance.plugin = std::make_unique<Sampler>(instance.info, instance.container);
+    instance.Start(3);
+    auto& plugin = static_cast<Sampler&>(*instance.plugin);
+    const auto set = [&](int which, int value) {
+        if (which == 3) plugin.sample = std::to_string(value);
+        KTBuffers* chain = which < 3 ? plugin.UpdateParamState(size_t(which), value, false) : nullptr;
+        plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, false);
+    };
+    const auto get = [&](int which) {
+        return which == 3 ? std::stoi(plugin.sample) : int(plugin.GetParamState(size_t(which)));
+    };
+    KCUndoManager steps;
+    const auto record = [&] {
+        steps.InsertCommand(new KCUndoCommandPreset(CPublicAlg(&plugin), eUndoEdit, nullptr), eSkipIfEqual);
+    };
+    for (int which = 0; which < 4; ++which) set(which, 100);
+    record();
+    for (int turned = 0; turned < 4; ++turned) {
+        set(turned, 500);
+        record();
+        for (int which = 0; which < 4; ++which)
+            if (which != turned) set(which, 200 + turned);
+        steps.Undo();
+        for (int which = 0; which < 4; ++which)
+            EXPECT_EQ(get(which), which != turned ? 200 + turned : turned ? 199 + turned : 100) << turned;
     }
 }
 

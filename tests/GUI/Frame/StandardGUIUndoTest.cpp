@@ -185,6 +185,34 @@ TEST_F(UndoInAWindow, NotchesOfTheWheelAreOneStepUntilAProjectIsRestored) {
     EXPECT_EQ(Steps(), "Gain|Gain|");
 }
 
+TEST_F(UndoInAWindow, LeavesAloneWhatOthersHaveChangedSince) {
+    const double gain = plugin.GetParamState(0);
+    gui->Turn(kGain, 10);
+    const double turned = plugin.GetParamState(0);
+    for (int i = 0; i < 2; ++i) {
+        plugin.UpdateParamState(1, 700 + i, false);
+        i ? gui->System_ExecuteRedo(1) : gui->System_ExecuteUndo(1);
+        EXPECT_EQ(plugin.GetParamState(0), i ? turned : gain);
+        EXPECT_EQ(plugin.GetParamState(1), 700 + i);
+        EXPECT_TRUE(plugin.IsPresetModified());
+    }
+}
+
+/// The "*" behind the preset's name, whichever state of it was saved.
+TEST_F(UndoInAWindow, TellsWhichStateThePresetHas) {
+    const auto marks = [&] {
+        std::string marks;
+        gui->System_ExecuteUndo(9);
+        for (int i = 0; i < 4; ++i, gui->System_ExecuteRedo(1))
+            marks += plugin.IsPresetModified() ? '*' : '-';
+        return marks;
+    };
+    for (const short way : {10, 10, -10}) gui->Turn(kGain, way);
+    EXPECT_EQ(marks(), "-***");
+    gui->PresetModifiedReset(eSetupActive); // saved
+    EXPECT_EQ(marks(), "*-*-");
+}
+
 /// Undo takes back the latest thing that was done in the window, and redo brings it back, whatever the host
 /// has done before and since.
 TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
@@ -193,7 +221,7 @@ TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
         case 0: plugin.UpdateParamState(random() % 2, random() % 1000, false); break;
         case 1: RestoreProject(); break;
         case 2: plugin.ChangeActiveSetup(plugin.GetPassiveSetup()); break;
-        case 3: gui->System_ExecuteCopy(); break; // no step, either
+        case 3: gui->System_ExecuteCopy(); break;              // no step, either
         case 4: gui->PresetModifiedReset(eSetupActive); break; // saved
         default: return false;
         }
