@@ -4,7 +4,6 @@
 #include "Automation/AutomationInfo.h"
 #include "Core/Errors.h"
 #include "GUI/ControlBase/GUIControl.h"
-#include "GUI/Frame/ControlWalk.h"
 #include "GUI/Frame/SkinsData.h"
 #include "XML/Element.h"
 
@@ -134,8 +133,7 @@ template <class Change> int X_CStandardGUI_SubViews::ChangeControls(Change chang
         }
         BuildSelectableList();
     } else {
-        for (KCGUIControl* control : KCControlWalk(*this, before))
-            if (control->IsHidden(true)) LetGo(control); // vertices go with their envelope
+        LetGoOfHidden(before); // vertices go with their envelope
         InitSelectableList();
     }
     PrepareCurrSelectedList();

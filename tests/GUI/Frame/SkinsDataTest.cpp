@@ -38,8 +38,12 @@ TEST(SkinsData, GiveAGUIAnotherLook) {
         <Group_Actions><Group Name="G" Action="Hide"/></Group_Actions></Skin></Skins>)");
     EXPECT_EQ(gui->GetSkinsData().GetNumSkins(), 2u);
     KCGUIControl* const box = gui.Box("A");
-    EXPECT_NE(box, nullptr);
+    ASSERT_NE(box, nullptr);
+    box->SetMinMax(0, 3);
+    gui->SelectControl(0);
     gui->UpdateSkin("Dark");
+    EXPECT_TRUE(box->IsHidden(true)) << "and takes no keys";
+    EXPECT_EQ(box->GetSelection(), 0);
     EXPECT_EQ(gui.Order(), "A B ");
     EXPECT_EQ(gui->GetControlPtrByName("A")->GetControlClass(), "Lamp");
     EXPECT_TRUE(gui->GetControlPtrByName("A")->IsFinishCreateDone());
@@ -49,6 +53,7 @@ TEST(SkinsData, GiveAGUIAnotherLook) {
     EXPECT_EQ(gui->GetSkinsData().GetCurrentSkinName(), "Dark");
     gui->UpdateSkin("Default");
     EXPECT_EQ(gui->GetControlPtrByName("A"), box);
+    EXPECT_FALSE(box->IsHidden(true));
     EXPECT_EQ(gui->GetDrawableRect(), KURect<short>(0, 0, 300, 400));
 }
 
