@@ -6,6 +6,7 @@
 #include "Automation/PluginInfo.h"
 #include "Automation/PluginRedisReporter.h"
 #include "Drawing/GraphData.h"
+#include "GUI/Frame/StandardGUISubViews.h"
 #include "GraphicStream/ToSVG.h"
 #include "GraphicStream/Writer.h"
 #include "Platform/input.h"
@@ -37,12 +38,15 @@ uint32_t FourCC(const char* code) { return uint32_t(KCFourCC(code)); }
 
 constexpr const char* kParams = R"(<P>
     <Parameter Name="Gain"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum><Resolution>0.1</Resolution>
-        </Scale><DisplayFunction>DisplayFloat1</DisplayFunction></Parameter>
+        </Scale><DisplayFunction>DisplayFloat1</DisplayFunction><LinkGroups>1</LinkGroups></Parameter>
     <Parameter Name="Mode"><Scale><ScaleType>toggle</ScaleType><Resolution>5</Resolution></Scale></Parameter>
-    <Parameter Name="Solo"><Scale><ScaleType>toggle</ScaleType><Resolution>2</Resolution></Scale></Parameter>
+    <Parameter Name="Solo"><Scale><ScaleType>toggle</ScaleType><Resolution>2</Resolution></Scale>
+        <LinkGroupsThisParamControls><Group><GroupNumbers>1</GroupNumbers><LinkEnabledValue>1</LinkEnabledValue>
+        <LinkFunction>Relative</LinkFunction></Group></LinkGroupsThisParamControls></Parameter>
     <Parameter Name="Curve"><Scale><Minimum>20</Minimum><Maximum>20000</Maximum><ScaleType>logarithmic</ScaleType>
         </Scale><DrawClass Type="DrawLineStripShort"><DataSize>201</DataSize></DrawClass></Parameter>
     <Parameter Name="Envelope"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum></Scale>
+        <LinkGroups>1</LinkGroups>
         <ExtensionClass Type="DynamicMarkers"><TemplateControl Name="Dot"/></ExtensionClass></Parameter></P>)";
 constexpr size_t kCurve = 3;
 constexpr int kNumParams = 5;
@@ -71,12 +75,20 @@ std::string Description() {
            Control("Curve", "Graph", 300, "MouseHorizontal", "<ParamDependantGraphWin/>") +
            Control("Envelope", "ZoomVerticesGraph", 400, "Vertices") +
            "</Control_List><Control_Template_List><cCONTROLLER Name='Dot'><Class Type='Marker'/>"
-           "</cCONTROLLER></Control_Template_List></GUITree>";
+           "</cCONTROLLER><cCONTROLLER Name='Band'><Class Type='TextKnob'/><ParameterList><Param Name='Gain' "
+           "UpdateGraphics='true'/></ParameterList></cCONTROLLER></Control_Template_List><SubViewRect_List>"
+           "<SubViewRect><Rect left='0' width='200' height='20'/><Control_Template_Batch_Data Name='Band' "
+           "Num='2'/></SubViewRect></SubViewRect_List><Control_Template_Batch_List><Control_Template_Batch "
+           "Name='Band' width='50' height='20'><Control_Template_Data Name='Band'/></Control_Template_Batch>"
+           "</Control_Template_Batch_List></GUITree>";
 }
 
 struct Plugin : TestPlugin {
     using TestPlugin::TestPlugin;
     size_t GetEqGraphParam() override { return kCurve; }
+    CStandardGUI_X* CreateGUI(KTResContainerType*& container, const char* name) override {
+        return new X_CStandardGUI_SubViews(container, name);
+    }
 };
 
 // What a host may ask and set at any time
@@ -364,7 +376,7 @@ public:
         if (!m_View) return Open();
         const platform::point at{Below(500), Below(120)};
         using enum platform::mouse_kind;
-        switch (Below(14)) {
+        switch (Below(16)) {
         case 0: return Close();
         case 1:
         case 2: return platform::mouse(nullptr, down, at, platform::button::left);
@@ -378,6 +390,8 @@ public:
         case 8: return Draw();
         case 9: return m_Plugin.GetGUIPtr("Primary")->System_ExecuteOpenHtmlView(0, {}, {});
         case 10: return void(m_Plugin.HideAllHTMLs());
+        case 11: return void(m_Plugin.GetGUIPtr("Primary")->AddSubViewControls({0}));
+        case 12: return void(m_Plugin.GetGUIPtr("Primary")->RemoveSubViewControls({0}));
         default: return platform::mouse(nullptr, move, at);
         }
     }
