@@ -12,8 +12,8 @@
 // Which thread may call what:
 //   any, one after the other    the life cycle
 //   any, at any time            parameters, automation, presets, settings, UpdateAlg: the instance's lock
-//                               keeps them apart. Only tempo, time code, transport, the track's volume, the
-//                               show mode and generic values reach their hooks without it
+//                               keeps them apart. Only MIDI events, tempo, time code, transport, the track's
+//                               volume, the show mode and generic values reach their hooks without it
 //   that of the window          the GUI, and DoIdle
 //   audio                       nothing here: it runs the process code, whose memory the host has
 // SetMainThreadRef names the main thread. Until then every thread counts as it, and what belongs there, such
@@ -427,7 +427,10 @@ public:
     virtual KTBuffers* ResetAudioBuffers();
     void SetTimeCodeData(sKelvoTimeCodeType&);
     void GetTimeCodeData(sKelvoTimeCodeType&) const;
-    void SetTrimModeRatio(double ratio) { SetTrimModeRatioSelf(ratio); }
+    void SetTrimModeRatio(double ratio) {
+        const KCAlgorithmLocker lock(*this);
+        SetTrimModeRatioSelf(ratio);
+    }
     int MidiProcessInput(kvMIDI::KelvoMidiEvent&);
     int SetDelay(int delay);
     int GetThroughDelay() const { return m_ThroughDelay; }

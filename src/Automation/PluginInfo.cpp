@@ -491,7 +491,11 @@ int SetPluginInfo_uint32_t(PluginInstance& instance, uint32_t selector, unsigned
          [](cALGORITHM& alg, unsigned value, int64_t) {
              return InGUI(alg, [value](CStandardGUI_X& gui) { return gui.SelectControl(value); });
          }},
-        {"side", [](cALGORITHM& alg, unsigned value, int64_t) { return alg.SetSideChainNum(value); }},
+        {"side",
+         [](cALGORITHM& alg, unsigned value, int64_t) {
+             const KCAlgorithmLocker lock(alg);
+             return alg.SetSideChainNum(value);
+         }},
     };
     return Ask<unsigned>(instance, kInfos, selector, value, extra,
                          &KCAlgorithmHooks::SetPluginInfo_uint32_t_Private,

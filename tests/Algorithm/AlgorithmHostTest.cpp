@@ -1,3 +1,4 @@
+#include "Automation/PluginInfo.h"
 #include "Core/MemObj.h"
 #include "Core/Random.h"
 #include "Resources/ResKey.h"
@@ -88,6 +89,35 @@ TEST_F(HostSettings, BypassAndMuteReachAnActiveProcess) {
     EXPECT_EQ(plugin.SetMute(true), 0);
     EXPECT_THAT(instance.host.Operations(), ElementsAre(5, 0, 4));
     EXPECT_THAT(reporter.Reports(), ElementsAre("isBypassed=no", "isMute=no", "isMute=yes"));
+}
+
+TEST_F(HostSettings, HooksThatMaySendBuffersHaveTheLock) {
+    struct Sending : TestPlugin {
+        using TestPlugin::TestPlugin;
+        std::string calls;
+        KTBuffers* Call(const char* hook) {
+            calls += IsLockedByMe() ? hook : "unlocked ";
+            return nullptr;
+        }
+        KTBuffers* SetMuteSelf(bool) override { return Call("mute "); }
+        KTBuffers* SetDelaySelf(int) override { return Call("delay "); }
+        KTBuffers* SetNoiseRatioSelf(bool) override { return Call("noise "); }
+        void SetTrimModeRatioSelf(double) override { Call("trim "); }
+        int UpdateHostTrackStateSelf(bool) override { return Call("monitoring "), 0; }
+        int SetTrackNameSelf(const char*, const char*) override { return Call("name "), 0; }
+        int SetSideChainNum(unsigned) override { return Call("side chain "), 0; }
+    } sending(instance.info, instance.container);
+    sending.SetMute(true);
+    sending.SetDelay(5);
+    sending.SetNoiseRatio(0.5);
+    sending.SetTrimModeRatio(0.5);
+    sending.UpdateHostTrackState(true);
+    sending.SetTrackName("k", "Bass");
+    PluginInstance handle;
+    handle.m_Algorithm = &sending;
+    SetPluginInfo_uint32_t(handle, uint32_t(KCFourCC("side")), 1, 0);
+    EXPECT_EQ(sending.calls, "mute delay noise trim monitoring name side chain ");
+    sending.Dispose();
 }
 
 TEST_F(HostSettings, ReportsWaitForTheInstancesLock) {
