@@ -324,10 +324,8 @@ private:
 
 /// Two plug-ins' windows side by side, and whatever their user and their host may do with them.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static const bool isReady =
-        setenv("KELVO_PLATFORM_ROOT", "/dev/null", 1) == 0 && // no settings, nothing stored
-        setenv("PATH", "/dev/null", 1) == 0 &&                // no program starts
-        setenv("TMPDIR", "/dev/shm", 1) == 0;
+    static const bool isReady = setenv("PATH", "/dev/null", 1) == 0 && // no program starts
+                                setenv("TMPDIR", "/dev/shm", 1) == 0;
     if (!isReady || size > 2000) return 0;
     KCBytes bytes(data, size);
     KCPlay(bytes).Go();
