@@ -16,7 +16,6 @@
 #include "XML/Values.h"
 
 #include <algorithm>
-#include <ranges>
 #include <string>
 
 using XML::CXMLElement;
@@ -234,9 +233,9 @@ bool StoreChange(const KCGUIChanges::KSChange& change, const KelvoComponentInfo&
         SetNumber(*rect, "height", scale * change.now.Height());
     }
     bool isStored = true;
-    const auto lists = std::views::reverse(entry->m_SubElements); // of those of one type the last one counts
+    const auto& children = entry->m_SubElements; // of the lists of one type the last one counts
     for (const KCGUIChanges::KSPicture& picture : change.pictures)
-        isStored &= std::ranges::any_of(lists, [&](const CXMLElement* child) {
+        isStored &= std::any_of(children.rbegin(), children.rend(), [&](const CXMLElement* child) {
             return child->m_Name == "ImageList" && IsForComponent(component, *child) &&
                    StorePicture(component, *child, picture);
         });
