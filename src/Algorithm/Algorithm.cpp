@@ -162,6 +162,7 @@ int cALGORITHM::InitData() {
 }
 
 KTBuffers* cALGORITHM::InitAlg(bool sendInit) {
+    const KCAlgorithmLocker lock(*this); // sent before any newer ones, also when the host begins anew
     KTBuffers* chain = InitAlgSelf(sendInit);
     SendAndFreeBuffers(chain, eHostExecuteNow, sendInit);
     Report("alg state", std::string_view("InitAlg"));

@@ -102,6 +102,7 @@ TEST_F(HostSettings, HooksThatMaySendBuffersHaveTheLock) {
         KTBuffers* SetMuteSelf(bool) override { return Call("mute "); }
         KTBuffers* SetDelaySelf(int) override { return Call("delay "); }
         KTBuffers* SetNoiseRatioSelf(bool) override { return Call("noise "); }
+        KTBuffers* InitAlgSelf(bool) override { return Call("init "); }
         void SetTrimModeRatioSelf(double) override { Call("trim "); }
         int UpdateHostTrackStateSelf(bool) override { return Call("monitoring "), 0; }
         int SetTrackNameSelf(const char*, const char*) override { return Call("name "), 0; }
@@ -110,13 +111,15 @@ TEST_F(HostSettings, HooksThatMaySendBuffersHaveTheLock) {
     sending.SetMute(true);
     sending.SetDelay(5);
     sending.SetNoiseRatio(0.5);
+    sending.ResetAudioBuffers();
+    sending.InitAlg(true);
     sending.SetTrimModeRatio(0.5);
     sending.UpdateHostTrackState(true);
     sending.SetTrackName("k", "Bass");
     PluginInstance handle;
     handle.m_Algorithm = &sending;
     SetPluginInfo_uint32_t(handle, uint32_t(KCFourCC("side")), 1, 0);
-    EXPECT_EQ(sending.calls, "mute delay noise trim monitoring name side chain ");
+    EXPECT_EQ(sending.calls, "mute delay noise init init trim monitoring name side chain ");
     sending.Dispose();
 }
 

@@ -81,6 +81,7 @@ TEST_F(Automation, ControlsStandInTheRequestedOrder) {
 TEST_F(Automation, TheHostTurnsParametersAndHearsOfThem) {
     StartWithBoth();
     instance.host.Forget();
+    instance.host.onSend = [this] { EXPECT_TRUE(plugin.IsLockedByMe()) << "an older value may come last"; };
     EXPECT_EQ(plugin.SetControllerValue(0, 600), 0);
     EXPECT_EQ(plugin.GetParamState(0), 600);
     EXPECT_TRUE(instance.host.live.empty());
@@ -120,7 +121,9 @@ TEST_F(Automation, TheHostHearsOfTouchesAndReleasesInTurn) {
     EXPECT_EQ(heard, "touch heard release ");
 
     struct Manager : TestPlugin {
-        static KCAutomationManager& Of(TestPlugin& plugin) { return *(plugin.*&Manager::m_AutomationManager); }
+        static KCAutomationManager& Of(TestPlugin& plugin) {
+            return *(plugin.*&Manager::m_AutomationManager);
+        }
     };
     instance.host.onOther = [&](const FakeHost::Entry&) {
         plugin.Release(0);

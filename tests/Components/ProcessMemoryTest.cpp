@@ -92,6 +92,7 @@ TEST(ProcessMemory, AllCoefficientsAreOfOneMoment) {
         plugin.ConvertFracToCoefs(1, 1);
     });
     half.wait();
+    instance.host.onSend = [&] { EXPECT_TRUE(plugin.IsLockedByMe()) << "older ones may come last"; };
     plugin.UpdateDSPCoefs(true);
     turning.join();
     EXPECT_EQ(instance.host.Word<float>(eCoefficients, 0), 1.0f);

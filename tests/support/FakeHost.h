@@ -58,6 +58,7 @@ public:
     std::vector<Buffer> requests;              ///< what was asked for, without data
     std::set<Buffer*> live;                    ///< not freed yet
     std::function<bool(const Buffer&)> grants; ///< none: every request is granted
+    std::function<void()> onSend;              ///< buffers arrive
     std::function<void(const Entry&)> onOther; ///< answers what this host doesn't know
     bool answersQueries = true;
     KCFourCC dspType{"    "};
@@ -83,6 +84,7 @@ private:
         case eHostAllocate: return Allocate(*chain, *static_cast<Buffer**>(c));
         case eHostExecute:
         case eHostExecuteNow:
+            if (onSend) onSend();
             for (; chain; chain = chain->m_Next) Execute(*chain);
             return 0;
         case eHostChain: {
