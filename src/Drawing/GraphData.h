@@ -68,7 +68,7 @@ public:
     virtual double GetAmpOfFreq(double x);
     /// Draws it so that the stream outlives it: a copied setup replaces it.
     int DrawCopied(kvGS::KCGraphicStreamBinaryWriter& writer);
-    /// Writes the bare points for readers outside; kOutOfRange when the elements are no points.
+    /// Writes copies of the bare points for readers outside; kOutOfRange when the elements are no points.
     virtual int GetGraphDataAsGraphicStream(kvGS::KCGraphicStreamBinaryWriter& writer);
     virtual void FinishCreateSelf();
     /// What a window or a skin says, on top of the parameter's own description. Each reads it anew.

@@ -189,8 +189,8 @@ double KCDrawGraph_GradientPipe::GetAmpOfFreq(double x) {
 }
 
 int KCDrawGraph_GradientPipe::GetGraphDataAsGraphicStream(kvGS::KCGraphicStreamBinaryWriter& writer) {
-    writer.Data(m_TopLine.data(), m_TopLine.size(), kvGS::ePoint2D);
-    writer.Data(m_BottomLine.data(), m_BottomLine.size(), kvGS::ePoint2D);
+    writer.DataHere(m_TopLine.data(), m_TopLine.size(), kvGS::ePoint2D);
+    writer.DataHere(m_BottomLine.data(), m_BottomLine.size(), kvGS::ePoint2D);
     return 0;
 }
 

@@ -107,6 +107,9 @@ TEST(GradientPipe, IsAStripWithTwoBorders) {
     EXPECT_EQ(drawing->Values(5), (std::vector<short>{0, 0, 1000, 100}));
     EXPECT_EQ(drawing->As<SGSDrawVertices>(6).draw_color.red, 2);
     EXPECT_EQ(pipe.GetAmpOfFreq(500), 900);
+    kvGS::KCGraphicStreamBinaryWriter points(1);
+    EXPECT_EQ(pipe.GetGraphDataAsGraphicStream(points), 0);
+    EXPECT_EQ(StreamRecords(points).Names(), "DataHere DataHere") << "the reader may come after the pipe";
 
     pipe.SetLineThickness(0);
     pipe.Read("<DrawClass><XScale>0.5</XScale><YScale>-2</YScale></DrawClass>");
