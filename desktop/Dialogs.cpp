@@ -33,8 +33,8 @@ void Place(const Question& question, GtkRequisition size) {
     if (question.owner == gdk_get_default_root_window()) return;
     int x = 0, y = 0, width = 0, height = 0;
     gdk_window_get_origin(question.owner, &x, &y);
-    gdk_window_get_geometry(question.owner, nullptr, nullptr, &width,
-                            &height); // GDK remembers the first ones
+    // Asks the display: GDK remembers the first size.
+    gdk_window_get_geometry(question.owner, nullptr, nullptr, &width, &height);
     gtk_window_move(GTK_WINDOW(question.widget), std::max(0, x + (width - size.width) / 2),
                     std::max(0, y + (height - size.height) / 2));
 }

@@ -104,6 +104,8 @@ protected:
 };
 
 TEST_F(HostWindow, KnobsTurn) {
+    desktop.Do("key Tab Up"); // before the first click
+    Value("Low Gain");
     const auto before = Picture(kMidGain);
     Mouse(kMidGain, "mousedown 1 mousemove_relative -- 0 -50 mouseup 1");
     const double turned = Value("Mid Gain"), level = Value("comes out at");
