@@ -150,7 +150,8 @@ struct UndoInAWindow : testing::Test {
     }
 
     static constexpr short kGain = 30, kFreq = 80;
-    TestInstance instance{"<P>" + Param("Gain", "") + Param("Freq", "<SetupsCommon/>") + "</P>"};
+    TestInstance instance{"<P>" + Param("Gain", "") + Param("Freq", "<SetupsCommon/>") +
+                          Param("View", "<DontRecordUndo/>") + "</P>"};
     TestPlugin& plugin = *instance.plugin;
     KSPluginView* view = nullptr;
     GUI* gui = nullptr;
@@ -186,15 +187,18 @@ TEST_F(UndoInAWindow, NotchesOfTheWheelAreOneStepUntilAProjectIsRestored) {
 }
 
 TEST_F(UndoInAWindow, LeavesAloneWhatOthersHaveChangedSince) {
-    const double gain = plugin.GetParamState(0);
-    gui->Turn(kGain, 10);
-    const double turned = plugin.GetParamState(0);
-    for (int i = 0; i < 2; ++i) {
-        plugin.UpdateParamState(1, 700 + i, false);
-        i ? gui->System_ExecuteRedo(1) : gui->System_ExecuteUndo(1);
-        EXPECT_EQ(plugin.GetParamState(0), i ? turned : gain);
-        EXPECT_EQ(plugin.GetParamState(1), 700 + i);
-        EXPECT_TRUE(plugin.IsPresetModified());
+    for (const size_t other : {1, 2}) {
+        gui->PresetModifiedReset(eSetupActive);
+        const double gain = plugin.GetParamState(0);
+        gui->Turn(kGain, 10);
+        const double turned = plugin.GetParamState(0);
+        for (int i = 0; i < 2; ++i) {
+            plugin.UpdateParamState(other, 700 + i, false);
+            i ? gui->System_ExecuteRedo(1) : gui->System_ExecuteUndo(1);
+            EXPECT_EQ(plugin.GetParamState(0), i ? turned : gain);
+            EXPECT_EQ(plugin.GetParamState(other), 700 + i);
+            EXPECT_TRUE(plugin.IsPresetModified());
+        }
     }
 }
 
