@@ -65,6 +65,7 @@ public:
         return GetPlugin() ? static_cast<X_CStandardGUI_SubViews*>(GetPlugin()->GetGUIPtr("Primary"))
                            : nullptr;
     }
+    KSPluginView* GetView() const { return m_Shown ? m_Shown->GetView() : nullptr; }
     platform::window* GetNative() const { return m_Shown ? m_Shown->GetNative() : nullptr; }
     platform::window* GetHost() const { return m_Host ? m_Host->window : nullptr; }
 

@@ -1,6 +1,7 @@
 #include "FuzzWindow.h"
 #include "Platform/menus.h"
 #include "Platform/user.h"
+#include "PluginView/Dialogs.h"
 #include "support/TestClock.h"
 
 #include <array>
@@ -197,8 +198,15 @@ private:
         case 3: plugin.GetParam(FuzzSynth::kMode)->UpdateDisabledMode(now.x % 2, setup); break;
         case 4: plugin.CopySetup(); break;
         case 5: DropFile(Place(now)); break;
+        case 6: ShowDialog(window); break;
         default: plugin.RefreshAllParams(); break;
         }
+    }
+    static void ShowDialog(const FuzzWindow& window) {
+        PluginViewManager::KCMessageBoxCreateOptions options;
+        options.view = window.GetView();
+        options.okText = "OK";
+        PluginViewManager::DisplayMessageBox(options);
     }
     void DropFile(point at) {
         if (!m_Pressed.empty()) return; // another program had the mouse until now
