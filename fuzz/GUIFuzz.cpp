@@ -1,13 +1,11 @@
-#include "FuzzWindow.h"
+#include "FuzzHand.h"
 #include "Platform/menus.h"
 #include "Platform/user.h"
 #include "PluginView/Dialogs.h"
 #include "support/TestClock.h"
 
-#include <array>
 #include <cstdio>
 #include <optional>
-#include <set>
 
 using namespace platform;
 
@@ -79,7 +77,7 @@ public:
             run_pending();
         }
         m_Answer = {};
-        LetGoOfAll();
+        m_Hand.LetGoOfAll();
         run_pending();
         m_Clock.Advance(2000); // the system makes a click of a tap
         Expect(!capture(), "nobody has the mouse");
@@ -93,32 +91,26 @@ public:
     }
 
 private:
-    static constexpr uint32_t kNumFingers = 3;
-
-    struct KSHand {
-        std::vector<contact> fingers;
-        window* on = nullptr; ///< where the first one landed
-    };
-
     void Do(const KSMoment& now) {
         m_Clock.Advance(now.more * 4);
         FuzzWindow& window = m_Windows[size_t(now.variant % 2)];
+        const uint32_t finger = uint32_t(now.variant) % FuzzHand::kNumFingers;
         switch (now.action) {
         case KSMoment::eMove: move_cursor(Place(now)); break;
-        case KSMoment::eClick: Press(button::left, Place(now)); break;
-        case KSMoment::eDoubleClick: Press(button::left, Place(now), mouse_kind::double_click); break;
-        case KSMoment::eLetGo: LetGo(button::left, Place(now)); break;
+        case KSMoment::eClick: m_Hand.Press(button::left, Place(now)); break;
+        case KSMoment::eDoubleClick: m_Hand.Press(button::left, Place(now), mouse_kind::double_click); break;
+        case KSMoment::eLetGo: m_Hand.LetGo(button::left, Place(now)); break;
         case KSMoment::eOtherButton: {
             const button other = now.variant & 2 ? button::middle : button::right;
-            now.variant & 1 ? LetGo(other, Place(now)) : Press(other, Place(now));
+            now.variant & 1 ? m_Hand.LetGo(other, Place(now)) : m_Hand.Press(other, Place(now));
             break;
         }
         case KSMoment::eWheel: wheel(nullptr, now.x - 128); break;
-        case KSMoment::eKey: Type(now.x); break;
-        case KSMoment::eHoldKey: key(keys::shift + now.x % 3, now.variant & 1); break;
-        case KSMoment::eFingerDown:
-        case KSMoment::eFingerMoves:
-        case KSMoment::eFingerUp: Touch(now.action, uint32_t(now.variant) % kNumFingers, Place(now)); break;
+        case KSMoment::eKey: m_Hand.Type(now.x); break;
+        case KSMoment::eHoldKey: m_Hand.Hold(now.x, now.variant & 1); break;
+        case KSMoment::eFingerDown: m_Hand.Touch(finger, touch_down, Place(now)); break;
+        case KSMoment::eFingerMoves: m_Hand.Touch(finger, touch_moved, Place(now)); break;
+        case KSMoment::eFingerUp: m_Hand.Touch(finger, touch_up, Place(now)); break;
         case KSMoment::eFront: set_foreground(now.variant & 2 ? window.GetHost() : nullptr); break;
         case KSMoment::eWindow:
             if (now.variant & 2)
@@ -148,39 +140,6 @@ private:
         }
         return {now.x * 13 / 4, now.y * 6 / 5};
     }
-    void Press(button which, point at, mouse_kind kind = mouse_kind::down) {
-        if (m_Pressed.insert(which).second) mouse(nullptr, kind, at, which);
-    }
-    void LetGo(button which, point at) {
-        if (m_Pressed.erase(which)) mouse(nullptr, mouse_kind::up, at, which);
-    }
-    static void Type(int which) {
-        constexpr int kKeys[] = {keys::tab,   keys::enter, keys::escape, keys::up, keys::down, keys::left,
-                                 keys::right, keys::space, '5',          '7',      'X',        keys::del};
-        const int code = kKeys[size_t(which) % std::size(kKeys)];
-        key(code, true);
-        key(code, false);
-    }
-
-    /// A window hears of all fingers that landed on it.
-    void Touch(KSMoment::KEAction action, uint32_t id, point at) {
-        const bool isNew = action == KSMoment::eFingerDown;
-        const auto find = [id](KSHand& hand) { return std::ranges::find(hand.fingers, id, &contact::id); };
-        auto hand =
-            std::ranges::find_if(m_Hands, [&](KSHand& each) { return find(each) != each.fingers.end(); });
-        if ((hand == m_Hands.end()) != isNew) return;
-        if (isNew) hand = m_Hands.begin() + (at.x >= FuzzWindow::kWidth);
-        auto& fingers = hand->fingers;
-        if (fingers.empty()) hand->on = window_at(at);
-        if (isNew) fingers.push_back({.id = id, .flags = fingers.empty() ? touch_primary : 0u});
-        for (contact& other : fingers) other.flags = (other.flags & touch_primary) | touch_in_range;
-        const auto finger = find(*hand);
-        finger->x = at.x * 100;
-        finger->y = at.y * 100;
-        finger->flags |= isNew ? touch_down : action == KSMoment::eFingerMoves ? touch_moved : touch_up;
-        touch(hand->on, fingers);
-        if (action == KSMoment::eFingerUp) fingers.erase(finger);
-    }
 
     /// What needs no window.
     void Change(FuzzWindow& window, const KSMoment& now) {
@@ -209,7 +168,7 @@ private:
         PluginViewManager::DisplayMessageBox(options);
     }
     void DropFile(point at) {
-        if (!m_Pressed.empty()) return; // another program had the mouse until now
+        if (m_Hand.IsPressing()) return; // another program had the mouse until now
         window* const over = window_at(at);
         FORMATETC kind{clip::files};
         STGMEDIUM medium{medium_kind::memory, list_of_files("/dev/null/file.wav")};
@@ -274,20 +233,12 @@ private:
     void act(window* modal) override {
         Say("  %s waits\n", class_name(modal).c_str());
         if (m_Bytes.IsAtEnd()) {
-            LetGoOfAll();
+            m_Hand.LetGoOfAll();
             user::act(modal);
         } else {
             Do(KSMoment(m_Bytes));
         }
         post(nullptr, msg::first_private); // no need to wait
-    }
-
-    void LetGoOfAll() {
-        for (const int held : {keys::shift, keys::control, keys::alt})
-            if (key_down(held, true)) key(held, false);
-        for (uint32_t id = 0; id < kNumFingers; ++id) Touch(KSMoment::eFingerUp, id, cursor_position());
-        for (const button each : {button::left, button::right, button::middle})
-            LetGo(each, cursor_position());
     }
 
     /// The user can move the knob that no other control covers, with the mouse and with a finger.
@@ -301,7 +252,7 @@ private:
         CheckDrag(window, [view](int step, point at) {
             constexpr uint32_t kFlags[] = {touch_down | touch_primary, touch_moved, touch_up};
             to_screen(view, at);
-            const contact finger{at.x * 100, at.y * 100, kNumFingers, kFlags[step]};
+            const contact finger{at.x * 100, at.y * 100, FuzzHand::kNumFingers, kFlags[step]};
             touch(view, {&finger, 1});
         });
     }
@@ -323,8 +274,7 @@ private:
     const std::string m_Description, m_Skins;
     std::array<FuzzWindow, 2> m_Windows{FuzzWindow{m_Description, m_Skins, 0},
                                         FuzzWindow{m_Description, m_Skins, FuzzWindow::kWidth}};
-    std::set<button> m_Pressed;
-    std::array<KSHand, 2> m_Hands;
+    FuzzHand m_Hand;
     std::optional<KSMoment> m_Answer;
 };
 
