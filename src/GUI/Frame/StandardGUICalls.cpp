@@ -62,6 +62,7 @@ std::future<void> CStandardGUI_X::PostToGUIThread(std::function<void()> work) {
     void* const window = m_Data->viewWindow;
     if (!window || IsOnGUIThread()) {
         guard.unlock();
+        const KCGUIEntryPoint entry(*this);
         task();
         return end;
     }
