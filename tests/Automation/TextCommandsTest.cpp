@@ -214,6 +214,18 @@ TEST_F(RemoteCommands, WaitASecondForTheWindowsThread) {
     EXPECT_EQ(observer.get_hash_value(reported, "name"), "Gain");
 }
 
+TEST_F(RemoteCommands, EndWhileADialogHoldsTheInstance) {
+    Run("{command: start-listening-to-redis-commands}");
+    const std::string channel = reporter->instance_name();
+    while (observer.get_hash_value(channel, "num_text_commands").empty())
+        observer.publish_now(channel, "{command: ping}");
+    const KCAlgorithmLocker lock(plugin), again(plugin);
+    observer.publish_now(channel, "{command: copy-setup}");
+    std::this_thread::sleep_for(std::chrono::milliseconds(50)); // it waits for the lock
+    plugin.StopRedisReporting();
+    EXPECT_TRUE(plugin.IsLockedByMe());
+}
+
 TEST_F(RemoteCommands, ArriveOnTheInstancesChannelWhileOthersWork) {
     plugin.SetExecCallBack([](int, int64_t, void*, void*, void*) { return -1; }, 0); // called by two threads
     Run("{command: start-listening-to-redis-commands}");
