@@ -109,6 +109,15 @@ TEST(TextBox, ClicksElsewhereCloseIt) {
     });
     EXPECT_EQ(box.Type("2").size(), 2u);
 
+    const TestView other;
+    box.script.run("a finger that has held something elsewhere", [&](platform::window*) {
+        for (const uint32_t flags : {platform::touch_moved, platform::touch_up}) {
+            const platform::contact finger{.flags = flags};
+            EXPECT_TRUE(platform::touch(other.window, {&finger, 1}));
+        }
+    });
+    EXPECT_EQ(box.Type("2"), "2");
+
     box.script.click(box.view.window, {1, 1});
     EXPECT_EQ(box.Open(), 0);
     EXPECT_EQ(box.key, 1);
