@@ -176,8 +176,9 @@ int DoInGUI(cALGORITHM& alg, const char* name, Utils::KCStMemObj* output, int no
     const auto done = std::make_shared<KSDone>();
     const std::chrono::seconds limit(alg.IsLockedByMe() ? 0 : 1); // the window's thread needs the lock
     std::future<void> end;
+    if (!alg.TryLockAlg(1000)) return cALGORITHM::kNoPrimaryGUI; // a page's dialog holds it
     {
-        const KCAlgorithmLocker lock(alg); // the window stays until it has the work
+        const KCAlgorithmLocker lock(alg, std::adopt_lock); // the window stays until it has the work
         CStandardGUI_X* gui = alg.GetGUIPtr(name);
         if (!gui) return noGUI;
         end = gui->PostToGUIThread([gui, done, work = std::move(work)] {

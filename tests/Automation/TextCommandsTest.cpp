@@ -199,6 +199,10 @@ TEST_F(RemoteCommands, WaitASecondForTheWindowsThread) {
     const char* report = "{command: report-controls, which: gui}";
     const std::string reported = reporter->instance_name() + std::string(":gui_controls:0");
     EXPECT_EQ(send(assign).get(), "7;-3521"); // nobody runs its messages
+    {
+        const KCAlgorithmLocker lock(plugin); // as a dialog that a page has opened
+        EXPECT_EQ(send(assign).get(), "7;-3521");
+    }
     EXPECT_EQ(send(report).get(), "7;0");
     EXPECT_EQ(observer.get_hash_value(reported, "name"), "") << "it was read on another thread";
     platform::run_pending();
