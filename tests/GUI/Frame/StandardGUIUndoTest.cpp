@@ -131,7 +131,7 @@ struct UndoInAWindow : testing::Test {
             if (ofBoth) data->SetSetup(EPluginSetup(setup));
             data->m_ParametersData = Preset::eParametersRealWorld;
             data->m_NumParametersData = 2;
-            data->m_RealWorldValues = {random() % 100 + 0.5, random() % 100 + 0.5};
+            data->m_RealWorldValues = {random() % 4 * 25.0, random() % 4 * 25.0};
             data->m_ValueMarkers = {Preset::eValueGiven, ofBoth ? Preset::eValueGiven : Preset::eValueIgnore};
             data->SetLoadParams(true);
             preset.SetPresetData(data);
@@ -231,7 +231,7 @@ TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
         }
         return true;
     };
-    for (int i = 0; i < 500; ++i) {
+    for (int i = 0; i < 2000; ++i) {
         actAsHost();
         actAsHost();
         const std::string before = State();
