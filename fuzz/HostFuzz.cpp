@@ -347,26 +347,6 @@ void Values(cALGORITHM& alg) {
 
 // The window, and whoever sits before it
 
-struct User : platform::user {
-    User() { platform::set_user(this); }
-    ~User() override { platform::set_user(nullptr); }
-    bool choose(platform::menu* menu, platform::point, platform::menu_choice& choice) override {
-        for (platform::menu_item item; menu && platform::count_items(menu) > 0; menu = item.sub_menu) {
-            choice = {menu, Below(platform::count_items(menu))};
-            item.sub_menu = nullptr;
-            platform::read_item(menu, choice.position, item);
-        }
-        return choice.in;
-    }
-    platform::answer message(const platform::message_request&) override {
-        return Maybe() ? platform::answer::ok : platform::answer::cancel;
-    }
-    void act(platform::window* modal) override {
-        if (Maybe()) return user::act(modal);
-        platform::type(Maybe() ? "7\r" : "A\r");
-    }
-};
-
 class Window {
 public:
     explicit Window(TestInstance& instance) : m_Instance(instance), m_Plugin(*instance.plugin) {}
@@ -376,7 +356,7 @@ public:
         if (!m_View) return Open();
         const platform::point at{Below(500), Below(120)};
         using enum platform::mouse_kind;
-        switch (Below(16)) {
+        switch (Below(18)) {
         case 0: return Close();
         case 1:
         case 2: return platform::mouse(nullptr, down, at, platform::button::left);
@@ -392,6 +372,7 @@ public:
         case 10: return void(m_Plugin.HideAllHTMLs());
         case 11: return void(m_Plugin.GetGUIPtr("Primary")->AddSubViewControls({0}));
         case 12: return void(m_Plugin.GetGUIPtr("Primary")->RemoveSubViewControls({0}));
+        case 13: return AskFromPage();
         default: return platform::mouse(nullptr, move, at);
         }
     }
@@ -404,6 +385,15 @@ public:
     }
 
 private:
+    /// What the preset browser asks for; dialogs keep the instance's lock.
+    void AskFromPage() {
+        const char* const action =
+            Pick({"selectedPreset", "onloadFinished", "loadDefaultPreset", "copyPreset", "pastePreset",
+                  "save", "save as", "createPreferencesMenu"});
+        std::string reply;
+        cALGORITHM::browser_local_search_entry(reinterpret_cast<int64_t>(&m_Plugin),
+                                               std::string(R"({"action":")") + action + "\"}", reply);
+    }
     static void Press() {
         constexpr int kKeys[] = {platform::keys::tab, platform::keys::enter, platform::keys::escape,
                                  platform::keys::up, '5'};
@@ -434,6 +424,38 @@ private:
     KSPluginView* m_View = nullptr;
 };
 
+/// While a menu or dialog is open, he may close the window below it.
+struct User : platform::user {
+    explicit User(Window& window) : m_Window(window) { platform::set_user(this); }
+    ~User() override { platform::set_user(nullptr); }
+    bool choose(platform::menu* menu, platform::point, platform::menu_choice& choice) override {
+        Interrupt();
+        for (platform::menu_item item; menu && platform::count_items(menu) > 0; menu = item.sub_menu) {
+            choice = {menu, Below(platform::count_items(menu))};
+            item.sub_menu = nullptr;
+            platform::read_item(menu, choice.position, item);
+        }
+        return choice.in;
+    }
+    platform::answer message(const platform::message_request&) override {
+        Interrupt();
+        return Maybe() ? platform::answer::ok : platform::answer::cancel;
+    }
+    void act(platform::window* modal) override {
+        if (Maybe()) return user::act(modal);
+        platform::type(Maybe() ? "7\r" : "A\r");
+        Interrupt();
+    }
+
+private:
+    void Interrupt() {
+        if (std::this_thread::get_id() == m_Thread && Below(8) == 0) m_Window.Close();
+    }
+
+    Window& m_Window;
+    const std::thread::id m_Thread = std::this_thread::get_id();
+};
+
 } // namespace
 
 /// An instance, and threads of its host that ask and set whatever they may at any time. Meanwhile the user
@@ -452,6 +474,8 @@ static void Play(unsigned seed) {
     plugin.SetMainThreadRef(kvThread::GetCurrentThreadRef());
     for (int i = 0; i < kNumParams; ++i) plugin.SetAutomationRefCons(i, 1, 1 + i);
 
+    Window window(instance);
+    const User user(window);
     constexpr int kThreads = 3;
     std::atomic<int> working = kThreads;
     std::atomic<bool> isOver = false;
@@ -465,7 +489,6 @@ static void Play(unsigned seed) {
             --working;
         });
     t_Chance.seed(seed);
-    Window window(instance);
     for (int i = 0; i < 300; ++i) {
         window.Step();
         platform::run_pending();
@@ -483,7 +506,6 @@ static void Play(unsigned seed) {
 int main(int argc, char** argv) {
     setenv("TMPDIR", "/dev/shm", 1);
     const RedisServer server;
-    const User user;
     const auto begin = std::chrono::steady_clock::now();
     const std::chrono::seconds limit(argc > 1 ? std::atoi(argv[1]) : INT_MAX);
     std::random_device seeds;
