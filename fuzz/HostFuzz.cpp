@@ -1,4 +1,5 @@
 #include "../examples/host/GUIEvents.h"
+#include "Automation/AutomationControl.h"
 #include "Automation/AutomationInfo.h"
 #include "Automation/HostRequestRecord.h"
 #include "Automation/HostRequests.h"
@@ -497,6 +498,8 @@ static void Play(unsigned seed) {
     while (working > 0) platform::run_pending(); // some wait for the window's thread
     for (std::thread& thread : host) thread.join();
     window.Close();
+    for (unsigned i = 0; i < plugin.GetNumAutomationControllers(); ++i)
+        if (plugin.GetAutomationControl(i)->GetTouched()) std::abort(); // its automation writes on for ever
     plugin.DisposeAdditionalGUIs();
     plugin.Dispose();
     instance.plugin.reset();
