@@ -217,6 +217,26 @@ TEST_F(UndoInAWindow, TellsWhichStateThePresetHas) {
     EXPECT_EQ(marks(), "*-*-");
 }
 
+/// A preset that is loaded again may only take off its "*", and a knob that comes back may leave another
+/// value in the other setup.
+TEST_F(UndoInAWindow, TakesBackWhatIsNotHeard) {
+    gui->PresetModified(eSetupActive);
+    gui->BeginUndoStep();
+    gui->PostLoadMenu(plugin.GetPresetsManager());
+    EXPECT_FALSE(plugin.IsPresetModified());
+    gui->System_ExecuteUndo(1);
+    EXPECT_TRUE(plugin.IsPresetModified());
+
+    double& other = plugin.GetParam(1)->dRealWorld[eSetupB];
+    other = 50;
+    gui->Press(kFreq, 100);
+    for (const short y : {90, 110}) gui->Move(kFreq, y);
+    gui->Release(kFreq, 110);
+    EXPECT_EQ(other, 0);
+    gui->System_ExecuteUndo(1);
+    EXPECT_EQ(other, 50);
+}
+
 /// Undo takes back the latest thing that was done in the window, and redo brings it back, whatever the host
 /// has done before and since.
 TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
