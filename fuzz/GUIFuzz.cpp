@@ -84,7 +84,7 @@ public:
         Expect(cursor_count(0) == 0, "the cursor shows");
         for (FuzzWindow& window : m_Windows) {
             Expect(!window.IsHeld(), "the host has heard of each release");
-            CheckDrags(window);
+            CheckKnob(window);
             window.Close();
             Expect(!window.IsHeld(), "the host has heard of each release of a closed window");
         }
@@ -241,32 +241,49 @@ private:
         post(nullptr, msg::first_private); // no need to wait
     }
 
-    /// The user can move the knob that no other control covers, with the mouse and with a finger.
-    static void CheckDrags(FuzzWindow& window) {
+    /// The knob that no other control covers follows the mouse, an arrow key, the wheel and a finger.
+    static void CheckKnob(FuzzWindow& window) {
         if (!window.GetGUI()) return;
         platform::window* const view = window.GetNative();
-        CheckDrag(window, [view](int step, point at) {
-            constexpr mouse_kind kKinds[] = {mouse_kind::down, mouse_kind::move, mouse_kind::up};
-            mouse(view, kKinds[step], at, step == 1 ? button::none : button::left);
-        });
-        CheckDrag(window, [view](int step, point at) {
-            constexpr uint32_t kFlags[] = {touch_down | touch_primary, touch_moved, touch_up};
-            to_screen(view, at);
-            const contact finger{at.x * 100, at.y * 100, FuzzHand::kNumFingers, kFlags[step]};
-            touch(view, {&finger, 1});
-        });
-    }
-    template <class Hand> static void CheckDrag(FuzzWindow& window, Hand hand) {
         const TestPlugin& plugin = *window.GetPlugin();
         const double scale = window.GetGUI()->GetGuiScalingFactor();
-        const double before = plugin.GetParamState(FuzzSynth::kDrag);
-        for (int step = 0; step < 3; ++step) {
-            const int y = step == 0 ? 275 : before > 500 ? 295 : 255;
-            hand(step, {int(375 * scale), int(y * scale)});
+        const auto place = [scale](int y) { return point{int(375 * scale), int((275 - y) * scale)}; };
+        const auto check = [&](const char* what, const auto& turn) {
+            const double before = plugin.GetParamState(FuzzSynth::kDrag);
+            turn(before > 500 ? -1 : 1);
             run_pending();
-            Expect(window.IsHeld() == (step < 2), "the host hears of a drag's touch and release");
-        }
-        Expect(plugin.GetParamState(FuzzSynth::kDrag) != before, "a drag moves a parameter");
+            Expect(plugin.GetParamState(FuzzSynth::kDrag) != before, what);
+            Expect(!window.IsHeld(), "the host hears of a release");
+        };
+        const auto drag = [&](int way, const auto& hand) {
+            for (int step = 0; step < 3; ++step) {
+                hand(step, place(step == 0 ? 0 : 20 * way));
+                run_pending();
+                Expect(window.IsHeld() == (step < 2), "the host hears of a drag's touch and release");
+            }
+        };
+        check("the mouse drags", [&](int way) {
+            drag(way, [&](int step, point at) {
+                constexpr mouse_kind kKinds[] = {mouse_kind::down, mouse_kind::move, mouse_kind::up};
+                mouse(view, kKinds[step], at, step == 1 ? button::none : button::left);
+            });
+        });
+        check("an arrow key works", [](int way) {
+            key(way > 0 ? keys::up : keys::down, true);
+            key(way > 0 ? keys::up : keys::down, false);
+        });
+        check("the wheel turns", [&](int way) {
+            mouse(view, mouse_kind::move, place(0));
+            wheel(view, way);
+        });
+        check("a finger drags", [&](int way) {
+            drag(way, [&](int step, point at) {
+                constexpr uint32_t kChanges[] = {touch_down | touch_primary, touch_moved, touch_up};
+                to_screen(view, at);
+                const contact finger{at.x * 100, at.y * 100, FuzzHand::kNumFingers, kChanges[step]};
+                touch(view, {&finger, 1});
+            });
+        });
     }
 
     TestClock m_Clock;
