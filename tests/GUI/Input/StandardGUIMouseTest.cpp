@@ -2,9 +2,11 @@
 
 #include "GUI/Graphs/Marker.h"
 #include "GUI/Graphs/MarkerHome.h"
+#include "support/ControlCase.h"
 #include "support/InputGUI.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -94,6 +96,30 @@ TEST_F(StandardGUIMouse, AModalWindowKeepsThePressForItself) {
     EXPECT_EQ(Heard(a), "down ");
     EXPECT_EQ(Heard(b), "");
     EXPECT_TRUE(gui.event.GetModalWindowOnMouseDownFlag()); // the window makes the release of it
+}
+
+TEST(StandardGUI, ClosesWhileTheHostHearsOfTheFirstTouch) {
+    struct Plugin : TestPlugin {
+        using TestPlugin::TestPlugin;
+        std::function<void()> onTouch;
+        std::set<size_t> held;
+        void Touch(size_t id) override {
+            held.insert(id);
+            if (onTouch) std::exchange(onTouch, nullptr)();
+        }
+        void Release(size_t id) override { held.erase(id); }
+    };
+    TestInstance instance("<Params>" + kGain + kGain + "</Params>");
+    auto* const plugin = new Plugin(instance.info, instance.container);
+    instance.plugin.reset(plugin);
+    instance.Start();
+    InputGUI gui(instance);
+    Box& box = gui.Add<Box>("A", {0, 0, 20, 20});
+    for (const size_t param : {0, 1}) gui.Register(box, param, {eRegisterMouseVertical});
+    plugin->onTouch = [&] { gui.DeactivateWindow(); };
+    gui.Press(10, 10);
+    EXPECT_EQ(Heard(box).find("down"), std::string::npos) << "it may have a menu";
+    EXPECT_TRUE(plugin->held.empty());
 }
 
 TEST(StandardGUI, MayBeClosedByAPress) {
