@@ -346,11 +346,17 @@ void Values(cALGORITHM& alg) {
     }
 }
 
+/// To the other instance.
+void Message(cALGORITHM& alg) {
+    char data[] = "news";
+    alg.SendAsyncMessageToInstances("ofPI", "news", data, sizeof data, Maybe(), Maybe());
+}
+
 // The window, and whoever sits before it
 
 class Window {
 public:
-    explicit Window(TestInstance& instance) : m_Instance(instance), m_Plugin(*instance.plugin) {}
+    explicit Window(TestInstance& instance) : m_Instance(instance) {}
     ~Window() { Close(); }
 
     void Step() {
@@ -367,12 +373,12 @@ public:
             return Maybe() ? platform::wheel(nullptr, Maybe() ? 120 : -120)
                            : platform::mouse(nullptr, double_click, at, platform::button::left);
         case 6: return Press();
-        case 7: return void(m_Plugin.DoIdle(3));
+        case 7: return void(GetAlg().DoIdle(3));
         case 8: return Draw();
-        case 9: return m_Plugin.GetGUIPtr("Primary")->System_ExecuteOpenHtmlView(0, {}, {});
-        case 10: return void(m_Plugin.HideAllHTMLs());
-        case 11: return void(m_Plugin.GetGUIPtr("Primary")->AddSubViewControls({0}));
-        case 12: return void(m_Plugin.GetGUIPtr("Primary")->RemoveSubViewControls({0}));
+        case 9: return GetAlg().GetGUIPtr("Primary")->System_ExecuteOpenHtmlView(0, {}, {});
+        case 10: return void(GetAlg().HideAllHTMLs());
+        case 11: return void(GetAlg().GetGUIPtr("Primary")->AddSubViewControls({0}));
+        case 12: return void(GetAlg().GetGUIPtr("Primary")->RemoveSubViewControls({0}));
         case 13: return AskFromPage();
         default: return platform::mouse(nullptr, move, at);
         }
@@ -381,7 +387,7 @@ public:
     void Close() {
         KSPluginView* const view = std::exchange(m_View, nullptr);
         if (!view) return;
-        m_Plugin.DisposeGuiAndRemoveFromMap("Primary");
+        GetAlg().DisposeGuiAndRemoveFromMap("Primary");
         PluginViewManager::DisposePluginView(view);
     }
 
@@ -392,7 +398,7 @@ private:
             Pick({"selectedPreset", "onloadFinished", "loadDefaultPreset", "copyPreset", "pastePreset",
                   "save", "save as", "createPreferencesMenu"});
         std::string reply;
-        cALGORITHM::browser_local_search_entry(reinterpret_cast<int64_t>(&m_Plugin),
+        cALGORITHM::browser_local_search_entry(reinterpret_cast<int64_t>(&GetAlg()),
                                                std::string(R"({"action":")") + action + "\"}", reply);
     }
     static void Press() {
@@ -404,24 +410,25 @@ private:
     }
     void Open() {
         KCResKey description("GUIXML", 1000);
-        m_Plugin.CreateGuiAndAddToMap(m_Instance.container, description, "Primary");
+        GetAlg().CreateGuiAndAddToMap(m_Instance.container, description, "Primary");
         PluginViewManager::KCPluginViewCreateOptions options;
         options.size = {500, 120};
         options.eventHandler = PassEventToGUI;
-        options.userData = m_Plugin.GetGUIPtr("Primary");
+        options.userData = GetAlg().GetGUIPtr("Primary");
         PluginViewManager::CreatePluginView(options, m_View);
-        m_Plugin.GetGUIPtr("Primary")->ActivateWindow(m_View);
+        GetAlg().GetGUIPtr("Primary")->ActivateWindow(m_View);
     }
     void Draw() {
         kvGS::KCGraphicStreamBinaryWriter writer;
-        m_Plugin.GetGUIPtr("Primary")->GetDrawInstructions(writer);
+        GetAlg().GetGUIPtr("Primary")->GetDrawInstructions(writer);
         XML::CXMLElement picture;
         kvGS::KCGraphicStreamToSVG(&picture).ExecStream(
             static_cast<char*>(writer.GetStreamMemObj().GetPtr()));
     }
 
+    cALGORITHM& GetAlg() { return *m_Instance.plugin; }
+
     TestInstance& m_Instance;
-    cALGORITHM& m_Plugin;
     KSPluginView* m_View = nullptr;
 };
 
@@ -459,25 +466,41 @@ private:
 
 } // namespace
 
-/// An instance, and threads of its host that ask and set whatever they may at any time. Meanwhile the user
-/// plays with the window, which opens and closes.
-static void Play(unsigned seed) {
-    TestInstance instance(kParams);
-    instance.bundle.Write("GUIXML/1000.xml", Description());
-    instance.bundle.Write("Presets/1000.xml",
-                          "<PresetXMLTree version='2'><Preset Name='A'><PresetData/></Preset>"
-                          "<Preset Name='B'><PresetData/></Preset></PresetXMLTree>");
-    instance.plugin = std::make_unique<Plugin>(instance.info, instance.container);
-    cALGORITHM& plugin = *instance.plugin;
-    std::optional<KCPluginRedisReporter> reporter;
-    if (seed % 2) plugin.SetRedisReporter(&reporter.emplace(instance.info, &plugin));
-    instance.Start(kNumParams);
-    plugin.SetMainThreadRef(kvThread::GetCurrentThreadRef());
-    for (int i = 0; i < kNumParams; ++i) plugin.SetAutomationRefCons(i, 1, 1 + i);
+/// An instance with its window.
+struct Side {
+    explicit Side(bool isReported) {
+        instance.bundle.Write("GUIXML/1000.xml", Description());
+        instance.bundle.Write("Presets/1000.xml",
+                              "<PresetXMLTree version='2'><Preset Name='A'><PresetData/></Preset>"
+                              "<Preset Name='B'><PresetData/></Preset></PresetXMLTree>");
+        instance.plugin = std::make_unique<Plugin>(instance.info, instance.container);
+        if (isReported) plugin().SetRedisReporter(&reporter.emplace(instance.info, &plugin()));
+        instance.Start(kNumParams);
+        plugin().RegisterAsyncMessageListener(&plugin());
+        plugin().SetMainThreadRef(kvThread::GetCurrentThreadRef());
+        for (int i = 0; i < kNumParams; ++i) plugin().SetAutomationRefCons(i, 1, 1 + i);
+    }
+    ~Side() {
+        window.Close();
+        for (unsigned i = 0; i < plugin().GetNumAutomationControllers(); ++i)
+            if (plugin().GetAutomationControl(i)->GetTouched()) std::abort(); // it is automated for ever
+        plugin().DisposeAdditionalGUIs();
+        plugin().Dispose();
+        instance.plugin.reset();
+    }
+    cALGORITHM& plugin() { return *instance.plugin; }
 
-    Window window(instance);
-    const User user(window);
-    constexpr int kThreads = 3;
+    TestInstance instance{kParams};
+    std::optional<KCPluginRedisReporter> reporter;
+    Window window{instance};
+};
+
+/// Two instances, and threads of their host that ask and set whatever they may at any time. Meanwhile the
+/// user plays with the windows, which open and close.
+static void Play(unsigned seed) {
+    Side sides[] = {Side(seed % 2), Side(false)};
+    const User user(sides[0].window);
+    constexpr int kThreads = 4;
     std::atomic<int> working = kThreads;
     std::atomic<bool> isOver = false;
     std::vector<std::thread> host;
@@ -485,24 +508,18 @@ static void Play(unsigned seed) {
         host.emplace_back([&, own = seed + unsigned(i) + 1] {
             t_Chance.seed(own);
             constexpr void (*kAsks[])(cALGORITHM&) = {Command, Request,    Info,     Project, Presets,
-                                                      Curve,   Automation, Settings, Values};
-            while (!isOver) kAsks[Below(std::size(kAsks))](plugin);
+                                                      Curve,   Automation, Settings, Values,  Message};
+            while (!isOver) kAsks[Below(std::size(kAsks))](sides[Below(2)].plugin());
             --working;
         });
     t_Chance.seed(seed);
-    for (int i = 0; i < 300; ++i) {
-        window.Step();
+    for (int i = 0; i < 500; ++i) {
+        sides[Below(2)].window.Step();
         platform::run_pending();
     }
     isOver = true;
     while (working > 0) platform::run_pending(); // some wait for the window's thread
     for (std::thread& thread : host) thread.join();
-    window.Close();
-    for (unsigned i = 0; i < plugin.GetNumAutomationControllers(); ++i)
-        if (plugin.GetAutomationControl(i)->GetTouched()) std::abort(); // its automation writes on for ever
-    plugin.DisposeAdditionalGUIs();
-    plugin.Dispose();
-    instance.plugin.reset();
 }
 
 /// For ever, or for so many seconds. A round that doesn't end is a deadlock.
