@@ -262,6 +262,9 @@ private:
                 Expect(window.IsHeld() == (step < 2), "the host hears of a drag's touch and release");
             }
         };
+        for (const mouse_kind kind : {mouse_kind::down, mouse_kind::up}) // no other one is selected with it
+            mouse(view, kind, place(75), button::left);
+        run_pending();
         check("the mouse drags", [&](int way) {
             drag(way, [&](int step, point at) {
                 constexpr mouse_kind kKinds[] = {mouse_kind::down, mouse_kind::move, mouse_kind::up};
