@@ -78,7 +78,8 @@ int Show(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container, 
 
 int main(int argc, char** argv) {
     if (argc != 3) {
-        std::fprintf(stderr, "usage: %s PLUGIN FOLDER\nPictures, sounds and presets go into the folder.\n", argv[0]);
+        std::fprintf(stderr, "usage: %s PLUGIN FOLDER\nPictures, sounds and presets go into the folder.\n",
+                     argv[0]);
         return 2;
     }
     const FM::KCStPath path = PathOf(argv[1]), folder = PathOf(argv[2]);

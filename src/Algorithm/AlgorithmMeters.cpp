@@ -40,8 +40,7 @@ double cALGORITHM::GetMeterReadResetValue(unsigned index) {
 }
 
 void cALGORITHM::SetMeterReadOffset(size_t id, unsigned offset) {
-    if (GetParamExtension(id))
-        m_MeterManager.SetMeterReadOffset(m_MeterManager.GetMeterIndex(id), offset);
+    if (GetParamExtension(id)) m_MeterManager.SetMeterReadOffset(m_MeterManager.GetMeterIndex(id), offset);
 }
 
 // ---- Reading at once ----

@@ -75,8 +75,8 @@ TEST_F(Toggle, TheMouseOfATapComesSecond) {
 }
 
 TEST_F(Toggle, TheRightButtonIsForTheMenu) {
-    auto& toggle = Add<CToggle_X>(kMode, {eRegisterMouseDown},
-                                  "<MenuItemList><MenuItem>A</MenuItem></MenuItemList>");
+    auto& toggle =
+        Add<CToggle_X>(kMode, {eRegisterMouseDown}, "<MenuItemList><MenuItem>A</MenuItem></MenuItemList>");
     gui->Press(150, 225, 1, eMouseButtonRight);
     gui->Release(150, 225);
     EXPECT_EQ(State(kMode), 1);
