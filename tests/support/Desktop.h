@@ -13,10 +13,10 @@ class Desktop {
 public:
     /// For example Do("key Return"). Returns when the display has it.
     void Do(const std::string& actions) const {
-        // A search fails when another program's window goes meanwhile.
+        // A search fails when another program's window goes meanwhile; what follows it mustn't be done then.
         int result = -1;
         for (int i = 0; i < 4 && result != 0; ++i)
-            result = std::system(("xdotool " + actions + " >/dev/null").c_str());
+            result = std::system(("set -e; xdotool " + actions + " >/dev/null").c_str());
         EXPECT_EQ(result, 0) << actions;
     }
     /// The person logs out.
