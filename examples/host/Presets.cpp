@@ -43,6 +43,7 @@ int TryFactoryPresets(cALGORITHM& plugin) {
         ShowGains(plugin, presets.GetCurrentPreset().GetPresetName().c_str());
         error = presets.LoadPresetFromCurrentPresetSection(alg, true);
     }
+    alg.UpdateAlg(); // the process code hears of it
     return error;
 }
 

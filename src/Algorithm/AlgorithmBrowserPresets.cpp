@@ -107,7 +107,9 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
         if (request.contains("group")) preset.SetGroupType(group.c_str()); // as lists show it
         if (CPresetsManager* presets = m_Alg.GetPresetsManager()) {
             KSMenuItems blocks;
-            CPresetAPI::EditPresetSpecificInfo(alg, preset, blocks);
+            // As in the menu: the user's presets come with all of the plug-in's data.
+            if (preset.IsFromFactoryOrDynamicFactorySections())
+                CPresetAPI::EditPresetSpecificInfo(alg, preset, blocks);
             error =
                 presets->LoadMenu_HandlePresetPerItemType(alg, preset.GetChosenMenuItemType(), &preset,
                                                           KCFixedString<255>(action.c_str()), false, {}, {});

@@ -179,13 +179,15 @@ TEST_F(PresetBrowser, ALoadedPresetIsOneStepToUndo) {
     const std::string file = gui.instance.bundle.Folder() / "E.xps";
     gui.instance.bundle.Folder().Write(
         "E.xps", "<PresetXMLTree><Preset Name='Lead'><PresetData><Parameters "
-                 "Type='RealWorld'>1</Parameters></PresetData></Preset></PresetXMLTree>");
+                 "Type='RealWorld'>1</Parameters><PluginSpecific TagID='1' DataType='BufferString'>"
+                 "<Data>a</Data></PluginSpecific></PresetData></Preset></PresetXMLTree>");
     gui->CreateUndoManager();
     const size_t before = gui->GetUndoStackSize();
     const json request{
         {"action", "loadSelectedPreset"}, {"preset", "Lead"}, {"categoryType", "User"}, {"file", file}};
     EXPECT_THAT(Ask(plugin, request.dump()), HasSubstr("preset Lead was loaded successfully"));
     EXPECT_TRUE(plugin.GetSetupName() == "Lead");
+    EXPECT_EQ(plugin.GetPresetsManager()->GetCurrentPreset().GetNumPluginSpecificData(eSetupA), 1);
     EXPECT_EQ(gui->GetUndoStackSize(), before + 1);
 }
 

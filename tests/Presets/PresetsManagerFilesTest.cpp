@@ -144,6 +144,26 @@ TEST_F(PresetsManagerFiles, ARenamedPresetIsStillTheCurrentOne) {
     EXPECT_THAT(ReadAll(bank), ElementsAre("Bank", "Pad")); // that one was the other preset
 }
 
+/// "Save" adds it again, whatever the one that is left is called now.
+TEST_F(PresetsManagerFiles, ADeletedPresetReplacesNoOtherOne) {
+    CPresetsManager& own = *instance.plugin->GetPresetsManager();
+    const std::string sound = "'><PresetData><Parameters Type='RealWorld'>1 0</Parameters></PresetData>";
+    for (const auto& [file, saved] : {std::pair("Lead", "Lead 2"), {"Bank", "Lead"}}) {
+        const std::string path = userFolder + file + ".xps";
+        Write(path, "<Preset Name='Lead" + sound + "</Preset><Preset Name='Lead 1" + sound + "</Preset>");
+        own.RenewUserMenuPresets(alg);
+        EXPECT_EQ(own.LoadUserMenuPresetToPluginByName(alg, "Lead"), 0);
+        EXPECT_EQ(own.RemovePresetFromFile(alg, "Lead", folder.Path(path), eCategoryUser), 0);
+        own.RenewUserMenuPresets(alg); // which names the other one after the file
+        EXPECT_EQ(instance.plugin->GetSetupName().view(), saved);
+        instance.plugin->GetParam(0)->SetRealWorldAndUpdate(5, eSetupA);
+        EXPECT_EQ(own.SaveMenu_SaveActiveSetup(alg), 0);
+        EXPECT_THAT(ReadAll(path), ElementsAre(file, saved));
+        EXPECT_EQ(presets.at(0)->GetPresetDataVec().at(0)->m_RealWorldValues.at(0), 1);
+        std::filesystem::remove(folder / path);
+    }
+}
+
 TEST_F(PresetsManagerFiles, PresetsOfAnyFileNameSurviveTheirListing) {
     const std::string longest(130, 'x');
     for (const auto& [file, name] : {std::pair(longest, longest.substr(0, 127)),

@@ -2,6 +2,8 @@
 #include "support/PresetsManagerCase.h"
 #include "support/ScriptedUser.h"
 
+#include <future>
+
 namespace {
 
 using namespace Preset;
@@ -71,6 +73,39 @@ TEST_F(PresetsManagerSave, APresetOfTheOtherSetupIsNotOverwritten) {
     instance.plugin->ToggleActiveSetup(eSetupA);
     EXPECT_EQ(own.SaveMenu_SaveActiveSetup(alg), 0);
     EXPECT_EQ(Gain("E.xps"), 1);
+
+    instance.plugin->ToggleActiveSetup(eSetupB);
+    preset.SetPresetName("Switches");
+    preset.SetActiveSetup("SETUP_A");
+    preset.GetPresetDataVec()[0]->SetSetup(eSetupActive);
+    EXPECT_EQ(own.LoadPresetToPlugin(alg, preset, true), 0); // into B
+    EXPECT_TRUE(own.GetCurrentPreset().GetPresetName() == "P");
+    EXPECT_TRUE(own.GetCurrentHeader(eSetupB).GetPresetName() == "Switches");
+}
+
+/// Hosts and others switch the setups whenever they like.
+TEST_F(PresetsManagerSave, TheSetupThatWasHeardIsSaved) {
+    struct Hasty : Manager {
+        using Manager::Manager;
+        std::future<void> switched;
+        int SavePresetFromPlugin(const CPublicAlg& alg, CPresetInfo& preset, bool saveSetupName,
+                                 bool withGroupType) override {
+            switched = std::async(std::launch::async, [alg] { alg.GetAlg()->ToggleActiveSetup(eSetupB); });
+            switched.wait_for(std::chrono::milliseconds(10));
+            return Manager::SavePresetFromPlugin(alg, preset, saveSetupName, withGroupType);
+        }
+    } hasty(alg);
+    for (const double gain : {4, 5}) {
+        instance.plugin->ToggleActiveSetup(eSetupA);
+        Turn(gain);
+        EXPECT_EQ(gain == 4 ? hasty.SavePresetFromRedis(alg, folder.Path("New.xps"))
+                            : hasty.SaveMenu_SaveActiveSetup(alg),
+                  0);
+        hasty.switched.wait();
+        EXPECT_EQ(Gain("New.xps"), gain);
+        EXPECT_EQ(instance.plugin->GetSetupName(eSetupA).view(), "New");
+        EXPECT_EQ(instance.plugin->GetSetupName(eSetupB).view(), "");
+    }
 }
 
 TEST_F(PresetsManagerSave, ANewFileIsNamedAfterThePreset) {

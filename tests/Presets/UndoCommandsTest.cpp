@@ -184,8 +184,10 @@ TEST(UndoCommands, StepsTakeLittleMoreThanTheirValues) {
         return size_t{allocatedBytes};
     };
     constexpr size_t values = 2000 * sizeof(double), markers = 2000 * sizeof(int32_t);
+    constexpr size_t setups = 2;
     EXPECT_LT(measure([&] { KCUndoCommandParameters(alg.GetAlg(), eUndoEdit); }), values + 100);
-    EXPECT_LT(measure([&] { KCUndoCommandPreset(alg, eUndoEdit, nullptr); }), values + markers + 6000);
+    EXPECT_LT(measure([&] { KCUndoCommandPreset(alg, eUndoEdit, nullptr); }),
+              setups * (values + markers + 6000));
 }
 
 } // namespace

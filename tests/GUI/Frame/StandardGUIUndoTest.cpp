@@ -237,6 +237,20 @@ TEST_F(UndoInAWindow, TakesBackWhatIsNotHeard) {
     EXPECT_EQ(other, 50);
 }
 
+/// Also with the values that the next preset has as well, and that a copied setup has replaced since.
+TEST_F(UndoInAWindow, APresetComesBackWithItsWholeSound) {
+    for (int i = 0; i < 9; ++i) {
+        Load("One", false);
+        const std::string one = State();
+        Load("Two", false);
+        gui->System_ExecuteSwitch();
+        gui->Turn(kGain, plugin.GetParamState(0) < 500 ? 15 : -15);
+        gui->System_ExecuteCopy();
+        gui->System_ExecuteUndo(3);
+        EXPECT_EQ(State(), one);
+    }
+}
+
 /// Undo takes back the latest thing that was done in the window, and redo brings it back, whatever the host
 /// has done before and since.
 TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
