@@ -74,7 +74,7 @@ void cALGORITHM::ResetAllmembers() {
     m_ActiveSetup = eSetupA;
     m_Converters = ProcessMemory::DefaultConverters();
     m_MemOperations = {};
-    KURand(std::time(nullptr)); // the seed of all random numbers; nobody else sets it
+    KURand(std::time(nullptr)); // where this thread's random numbers begin
     m_SkinNames.clear();
     m_ExtraParamActions.clear();
     m_TimeCode = {};

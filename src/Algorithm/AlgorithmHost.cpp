@@ -15,7 +15,6 @@ using namespace KPAPI_PROCESS_MEMORY;
 
 namespace {
 
-constexpr int kSampleRateTooHigh = -5026;
 constexpr const char* kDataFolderKey = "DataFolderPath";
 constexpr int kDataFolderLevels = 6;
 

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr double kMaxState = 1000;
 constexpr double kSameValue = 1e-10; ///< real-world values that differ by less are the same
 
 double ClampState(double state) { return std::clamp(state, 0.0, kMaxState); }

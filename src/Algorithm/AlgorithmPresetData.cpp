@@ -13,8 +13,6 @@ using Preset::sPresetData;
 
 namespace {
 
-constexpr int kNoSetups = -5011; // has no name
-
 constexpr KCFourCC kSetupB{"setB"}, kCurrentSetup{"curS"};
 
 /// What the plug-in was, and no preset of somebody's.

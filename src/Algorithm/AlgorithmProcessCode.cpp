@@ -17,7 +17,6 @@ using namespace ProcessMemory;
 namespace {
 
 const KCFourCC kNativeDSP("    ");
-constexpr int kUnknownDSPType = -5002;
 
 bool IsOneOf(KCFourCC type, std::initializer_list<const char*> types) {
     return std::ranges::any_of(types, [=](const char* known) { return type == KCFourCC(known); });

@@ -14,9 +14,6 @@ namespace kvKelvoV13_1_0_186::KelvoAPI3Internal {
 
 namespace {
 
-constexpr int kNoSuchControl = -3515, kNoSuchGUI = cALGORITHM::kNoPrimaryGUI, kNoSuchGUIControl = -3522,
-              kNoSuchValue = -25001;
-
 // Arguments and answers
 
 template <class T> T GetParam(KTRequest& request, const char* name) {
@@ -66,7 +63,7 @@ CStandardGUI_X* GetGUIForRequest(KTRequest& request, const cALGORITHM& alg) {
 template <class Work> int InGUI(KTRequest& request, const char* function, const Work& work) {
     return InAlg(request, function, [&](cALGORITHM& alg) {
         CStandardGUI_X* gui = GetGUIForRequest(request, alg);
-        return gui ? work(*gui) : ReturnError(request, kNoSuchGUI, function);
+        return gui ? work(*gui) : ReturnError(request, kNoPrimaryGUI, function);
     });
 }
 
@@ -128,7 +125,7 @@ int NotifyAutomationAllParams(KTRequest& request) {
 int GetMIDIControlID(KTRequest& request) {
     return InAlg(request, __func__, [&, function = __func__](cALGORITHM& alg) {
         const auto* control = alg.GetAutomationControl(unsigned(GetIntParam(request, "control_index")));
-        if (!control) return ReturnError(request, kNoSuchControl, function);
+        if (!control) return ReturnError(request, eControlOutOfRange, function);
         return Answer(request, "midi_control_id", control->GetMIDIControlID());
     });
 }
@@ -137,7 +134,7 @@ int SetMIDIControlID(KTRequest& request) {
     return InAlg(request, __func__, [&, function = __func__](cALGORITHM& alg) {
         const int number = GetIntParam(request, "midi_control_id");
         auto* control = alg.GetAutomationControl(unsigned(GetIntParam(request, "control_index")));
-        if (!control) return ReturnError(request, kNoSuchControl, function);
+        if (!control) return ReturnError(request, eControlOutOfRange, function);
         control->SetMIDIControlID(number);
         return 0;
     });
@@ -174,7 +171,7 @@ int GetPluginValue_c_str(KTRequest& request) {
         KCFixedString<127> value; // a copy: others may change it
         return alg.GetPluginValueStrFromKeyValue(GetStringParam(request, "key").c_str(), value)
                    ? Answer(request, "value", value.c_str())
-                   : ReturnError(request, kNoSuchValue, function);
+                   : ReturnError(request, eKeyNotFound, function);
     });
 }
 
@@ -182,7 +179,7 @@ int GetPluginValue_c_str(KTRequest& request) {
 template <class T>
 static int AnswerNumber(KTRequest& request, cALGORITHM& alg, T (cALGORITHM::*get)(const char*, T) const) {
     const std::string key = GetStringParam(request, "key");
-    if (!alg.HasPluginValue(key.c_str())) return SetRequestError(request, kNoSuchValue, "value not found");
+    if (!alg.HasPluginValue(key.c_str())) return SetRequestError(request, eKeyNotFound, "value not found");
     const T value = (alg.*get)(key.c_str(), T(0));
     const KSAPI3CallHeader& header = *request.m_Header;
     if (!header.m_Data || header.m_DataSize < sizeof value) return Answer(request, "value", value);
@@ -303,7 +300,7 @@ int GetPressedToolbarButtonHack(KTRequest& request) {
 int GetGuiLimitRectByIndex(KTRequest& request) {
     return InAlg(request, __func__, [&](cALGORITHM& alg) {
         const CStandardGUI_X* gui = GetGUIForRequest(request, alg);
-        if (!gui) return kNoSuchGUI;
+        if (!gui) return kNoPrimaryGUI;
         const KURect<double> rect = gui->GetLimitRect(GetIntParam(request, "limit_rect_index"));
         Answer(request, "x", rect.left);
         Answer(request, "y", rect.top);

@@ -21,9 +21,6 @@ namespace Utils {
 class KCStMemObj;
 }
 
-/// The selector needs the main GUI, which isn't there.
-inline constexpr int kGUINotInitialized = -5015;
-
 KELVO_API int GetPluginInfo_bool(PluginInstance& instance, uint32_t selector, bool& out, int64_t extra);
 /// For conversions, `out` brings the value.
 KELVO_API int GetPluginInfo_double(PluginInstance& instance, uint32_t selector, double& out, int64_t extra);

@@ -176,7 +176,7 @@ int DoInGUI(cALGORITHM& alg, const char* name, Utils::KCStMemObj* output, int no
     const auto done = std::make_shared<KSDone>();
     const std::chrono::seconds limit(alg.IsLockedByMe() ? 0 : 1); // the window's thread needs the lock
     std::future<void> end;
-    if (!alg.TryLockAlg(1000)) return cALGORITHM::kNoPrimaryGUI; // a page's dialog holds it
+    if (!alg.TryLockAlg(1000)) return kNoPrimaryGUI; // a page's dialog holds it
     {
         const KCAlgorithmLocker lock(alg, std::adopt_lock); // the window stays until it has the work
         CStandardGUI_X* gui = alg.GetGUIPtr(name);
@@ -188,7 +188,7 @@ int DoInGUI(cALGORITHM& alg, const char* name, Utils::KCStMemObj* output, int no
         });
     }
     if (end.wait_for(limit) != std::future_status::ready && !done->isTaken.exchange(true))
-        return cALGORITHM::kNoPrimaryGUI;
+        return kNoPrimaryGUI;
     end.get();
     if (output && done->answer.GetPtrSize() != 0) output->TakeOver(done->answer);
     return done->result;

@@ -62,9 +62,9 @@ KCPluginRedisReporter* GetValidReporter(const cALGORITHM& alg);
 
 /// What a command does with a window. It may outlive the command, so it owns what it uses.
 using KTGUIWork = std::function<int(CStandardGUI_X& gui, Utils::KCStMemObj& answer)>;
-/// Runs the work on the window's thread and answers with its result, `noGUI` without such a window, or -3521
-/// when its thread is busy for a second, or the caller holds the instance's lock: then the work isn't done.
-/// The answer replaces the output when the work has written one.
+/// Runs the work on the window's thread and answers with its result, `noGUI` without such a window, or
+/// kNoPrimaryGUI when its thread is busy for a second, or the caller holds the instance's lock: then the work
+/// isn't done. The answer replaces the output when the work has written one.
 int DoInGUI(cALGORITHM& alg, const char* name, Utils::KCStMemObj* output, int noGUI, KTGUIWork work);
 
 } // namespace TextCommands

@@ -1,6 +1,7 @@
 #include "Automation/PluginTextCommands.h"
 
 #include "Algorithm/Algorithm.h"
+#include "Core/JSON.h"
 #include "GUI/ControlBase/GUIControl.h"
 #include "GUI/Frame/SizeAndSkinPrefs.h"
 #include "GUI/Frame/StandardGUI.h"
@@ -10,9 +11,6 @@
 #include <yaml-cpp/yaml.h>
 
 namespace kvKelvoV13_1_0_186::TextCommands {
-
-static constexpr int kNoPrimaryGUI = cALGORITHM::kNoPrimaryGUI;
-static constexpr int kNoSuchGUIControl = -3522;
 
 // Values
 
@@ -74,7 +72,6 @@ int SetScalingFactor(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemO
 
 int DeselectAllControls(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj* output) {
     const YAML::Node name = message["guiName"];
-    constexpr int kNoSuchGUI = -34;
     return DoInGUI(alg, name && name.IsScalar() ? name.Scalar().c_str() : "Primary", output, kNoSuchGUI,
                    [](CStandardGUI_X& gui, Utils::KCStMemObj&) {
                        gui.DeSelectAllControls();
@@ -90,7 +87,7 @@ int GetSelectedControl(cALGORITHM& alg, const YAML::Node&, Utils::KCStMemObj* ou
         const nlohmann::json selection{{"active", std::to_string(gui.GetSelectedController())},
                                        {"selected", std::move(names)}};
         // A name may have been cut within a character.
-        Answer(&answer, selection.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace));
+        Answer(&answer, WriteJSON(selection));
         return int(eNoErr);
     });
 }

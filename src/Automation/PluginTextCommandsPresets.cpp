@@ -93,20 +93,18 @@ int CopySetup(cALGORITHM& alg, const YAML::Node&, Utils::KCStMemObj*) {
 }
 
 int RecordUndo(cALGORITHM& alg, const YAML::Node&, Utils::KCStMemObj* output) {
-    return DoInGUI(alg, "Primary", output, cALGORITHM::kNoPrimaryGUI,
-                   [](CStandardGUI_X& gui, Utils::KCStMemObj&) {
-                       Undo::API::AddUndoEvent(gui.GetUndoManagerRef(), Undo::TextCommandEvent);
-                       gui.RecordUndo(Undo::eSkipIfEqual, Undo::eUndoTextCommand);
-                       return int(eNoErr);
-                   });
+    return DoInGUI(alg, "Primary", output, kNoPrimaryGUI, [](CStandardGUI_X& gui, Utils::KCStMemObj&) {
+        Undo::API::AddUndoEvent(gui.GetUndoManagerRef(), Undo::TextCommandEvent);
+        gui.RecordUndo(Undo::eSkipIfEqual, Undo::eUndoTextCommand);
+        return int(eNoErr);
+    });
 }
 
 int GetNumberOfEvents(cALGORITHM& alg, const YAML::Node&, Utils::KCStMemObj* output) {
-    return DoInGUI(alg, "Primary", output, cALGORITHM::kNoPrimaryGUI,
-                   [](CStandardGUI_X& gui, Utils::KCStMemObj& answer) {
-                       Answer(&answer, std::to_string(gui.GetUndoStackSize()));
-                       return int(eNoErr);
-                   });
+    return DoInGUI(alg, "Primary", output, kNoPrimaryGUI, [](CStandardGUI_X& gui, Utils::KCStMemObj& answer) {
+        Answer(&answer, std::to_string(gui.GetUndoStackSize()));
+        return int(eNoErr);
+    });
 }
 
 } // namespace kvKelvoV13_1_0_186::TextCommands

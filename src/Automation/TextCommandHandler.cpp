@@ -155,7 +155,7 @@ int Ping(KCKelvoTextCommandHandler* handler, const YAML::Node&, Utils::KCStMemOb
 
 int GetInstanceName(KCKelvoTextCommandHandler* handler, const YAML::Node&, Utils::KCStMemObj* output) {
     auto* reporter = handler->GetRedisReporter();
-    if (!reporter) return -21001;
+    if (!reporter) return kNotConnected;
     const KCFixedString<255> name(reporter->instance_name());
     if (output) output->Append(name.data(), name.size());
     return 0;

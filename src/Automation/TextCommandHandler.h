@@ -73,9 +73,6 @@ private:
 // For commands: reading arguments, and writing what they answer.
 namespace TextCommands {
 
-/// A required argument is missing, or there is no connection.
-inline constexpr int kNotDone = -21003;
-
 /// Whether the message has an argument of this name.
 KELVO_API bool Has(const YAML::Node& message, const char* name);
 /// Whether it is a map.

@@ -153,8 +153,7 @@ void KCKelvoComponentInfoList::ReadFromXML(const CXMLElement* element) {
 
 CXMLElement* KCKelvoComponentInfoList::WriteToXML(CXMLElement* element) const {
     for (const KelvoComponentInfo& info : m_Infos)
-        Write_KelvoComponentInfo_ToXML(info,
-                                       element->push_sub_element(new CXMLElement("KelvoComponentInfo")));
+        Write_KelvoComponentInfo_ToXML(info, element->Add("KelvoComponentInfo"));
     return element;
 }
 

@@ -14,9 +14,7 @@ using XML::CXMLElement;
 
 constexpr uint32_t kCyclic = 1, kDRAM = 2;
 
-void AddNumber(CXMLElement* parent, const char* name, long value) {
-    parent->push_back(new CXMLElement(name, value, std::dec));
-}
+void AddNumber(CXMLElement* parent, const char* name, long value) { parent->Add(name, value, std::dec); }
 
 } // namespace
 
@@ -33,11 +31,11 @@ void CProcCodeDesc::SExternBuffDesc::ReadFromXML(const CXMLElement* element) {
 }
 
 CXMLElement* CProcCodeDesc::SExternBuffDesc::WriteToXML(CXMLElement* element) const {
-    element->push_back(new CXMLElement("memSpace", FourCCToString(m_MemorySpace).c_str()));
+    element->Add("memSpace", FourCCToString(m_MemorySpace).c_str());
     AddNumber(element, "theSize", m_Size);
     AddNumber(element, "accessCount", m_AccessCount);
-    if (m_Flags & kCyclic) element->push_back(new CXMLElement("cyclic"));
-    if (m_Flags & kDRAM) element->push_back(new CXMLElement("DRAM"));
+    if (m_Flags & kCyclic) element->Add("cyclic");
+    if (m_Flags & kDRAM) element->Add("DRAM");
     AddNumber(element, "memAlign", m_Alignment);
     return element;
 }
@@ -111,11 +109,11 @@ void CProcCodeDesc::ReadCanRunOn(const CXMLElement& element) {
 }
 
 CXMLElement* CProcCodeDesc::WriteToXML(CXMLElement* element) const {
-    element->push_back(new CXMLElement("resType", FourCCToString(m_ResType).c_str()));
-    element->push_back(new CXMLElement("ProcessFunctionName", m_ProcessFuncName.c_str()));
+    element->Add("resType", FourCCToString(m_ResType).c_str());
+    element->Add("ProcessFunctionName", m_ProcessFuncName.c_str());
     AddNumber(element, "resID", m_ResID);
     AddNumber(element, "IdleCodeResID", m_IdleCodeResID);
-    element->push_back(new CXMLElement("ProcessorFamily", ProcessorFamilyName(m_Family)));
+    element->Add("ProcessorFamily", ProcessorFamilyName(m_Family));
     AddNumber(element, "States", m_States);
     AddNumber(element, "Coefs", m_Coefs);
     AddNumber(element, "InternalP", m_ProgramWords);
@@ -124,16 +122,15 @@ CXMLElement* CProcCodeDesc::WriteToXML(CXMLElement* element) const {
     AddNumber(element, "NumSideChainInputs", m_SideChainInputs);
     AddNumber(element, "NumOutputs", m_Outputs);
     AddNumber(element, "MaxSampleRate", m_MaxSampleRate);
-    element->push_back(new CXMLElement("MIDIInput", m_MIDIInput));
+    element->Add("MIDIInput", m_MIDIInput);
     for (size_t i = 0; i < m_Cycles.size(); ++i) {
         const SProcessorSpec processor(m_Family, EProcessorSpecific(i));
         if (m_Cycles[i] == -1 || !processor.IsValidSpec()) continue;
-        CXMLElement* canRunOn = element->push_sub_element(new CXMLElement("CanRunOn"));
-        canRunOn->push_back(new CXMLElement("ProcessorSpecific", ProcessorSpecificName(processor)));
+        CXMLElement* canRunOn = element->Add("CanRunOn");
+        canRunOn->Add("ProcessorSpecific", ProcessorSpecificName(processor));
         if (m_Cycles[i] != 0) AddNumber(canRunOn, "CycleCount", m_Cycles[i]);
     }
-    for (const SExternBuffDesc& external : m_Externals)
-        external.WriteToXML(element->push_sub_element(new CXMLElement("ExternalReq")));
+    for (const SExternBuffDesc& external : m_Externals) external.WriteToXML(element->Add("ExternalReq"));
     return element;
 }
 

@@ -145,9 +145,9 @@ void CProcessCodeManager::ReadFromXML(const CXMLElement* element) {
 }
 
 CXMLElement* CProcessCodeManager::WriteToXML(CXMLElement* element) const {
-    element->push_back(new CXMLElement("resBase", m_ResBase, std::dec));
+    element->Add("resBase", m_ResBase, std::dec);
     for (const CProcCodeDesc& description : m_Descriptions)
-        description.WriteToXML(element->push_sub_element(new CXMLElement("ProcessCodeDescription")));
+        description.WriteToXML(element->Add("ProcessCodeDescription"));
     return element;
 }
 

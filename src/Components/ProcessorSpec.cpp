@@ -84,8 +84,8 @@ void ReadFromXML_SProcessorSpec(const XML::CXMLElement* element, SProcessorSpec&
 }
 
 XML::CXMLElement* WriteToXML_SProcessorSpec(const SProcessorSpec& processor, XML::CXMLElement* parent) {
-    parent->push_back(new XML::CXMLElement("family", ProcessorFamilyName(processor)));
-    parent->push_back(new XML::CXMLElement("specific", ProcessorSpecificName(processor)));
+    parent->Add("family", ProcessorFamilyName(processor));
+    parent->Add("specific", ProcessorSpecificName(processor));
     return parent;
 }
 

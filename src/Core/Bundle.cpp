@@ -9,8 +9,6 @@
 
 namespace kvKelvoV13_1_0_186::Utils {
 
-static constexpr int k_NotLoaded = -2005;
-static constexpr int k_UnexpectedFailure = -2006;
 static constexpr std::string_view k_KeyPrefix = "LoadBundle: ";
 
 int LoadDLL(const FM::KCStPath& path, KTNativeDLLRefType*& module) {
@@ -50,7 +48,7 @@ int UTF8ToUTF16(const char* text, std::wstring& out) {
     return eNoErr;
 }
 
-KCBundle::KCBundle() : KUValidatable(k_NotLoaded) {}
+KCBundle::KCBundle() : KUValidatable(kBundleNotLoaded) {}
 
 KCBundle::~KCBundle() { Unload(); }
 
@@ -63,7 +61,7 @@ int KCBundle::InternalLoad(const FM::KCStPath& path, KTNativeDLLRefType*& module
         int result = FM::GetPathToBundleMainExecutable(path, executable);
         return result == eNoErr ? LoadDLL(executable, module) : result;
     } catch (const std::exception&) {
-        return k_UnexpectedFailure;
+        return kBundleFailed;
     }
 }
 
@@ -80,7 +78,7 @@ static std::string SharedKey(const FM::KCStPath& path) {
 /// that are loading one: both at once would stand still for ever.
 int KCBundle::HandOver(const char*, int64_t bundle, int64_t& item) {
     item = reinterpret_cast<int64_t>(std::exchange(reinterpret_cast<KCBundle*>(bundle)->m_Loaded, nullptr));
-    return item ? eNoErr : k_NotLoaded;
+    return item ? eNoErr : kBundleNotLoaded;
 }
 
 static void ReleaseShared(const char*, int64_t, int64_t item) {
@@ -94,7 +92,7 @@ int KCBundle::LoadShared(const FM::KCStPath& path, KTNativeDLLRefType*& module) 
     std::string key = SharedKey(path);
     int64_t item = 0;
     int result = m_Dictionary->GetDictionaryItem(key.c_str(), item);
-    if (result == k_NotLoaded) {
+    if (result == kBundleNotLoaded) {
         KCScopedDllDirectory additional(FM::KCStPath(eLocalDomain, eKelvoAppDataFolder),
                                         "Modules/AdditionalDLLs_x64");
         result = InternalLoad(path, m_Loaded);
@@ -129,7 +127,7 @@ int KCBundle::Load(const FM::KCStPath& path) {
 void KCBundle::Unload() {
     GiveBack();
     m_Dictionary.reset();
-    SetError(k_NotLoaded);
+    SetError(kBundleNotLoaded);
 }
 
 bool KCBundle::IsLoaded() const { return m_Module && IsValid(); }

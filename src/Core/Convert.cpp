@@ -295,7 +295,7 @@ void KUSafeStrcpy(char* dest, const char* src, unsigned int size) {
 
 int KUIsAcceptableCharacters(const char* text) {
     for (; *text; ++text)
-        if (*text < 0x20 || *text > 0x7E) return -13557;
+        if (*text < 0x20 || *text > 0x7E) return kNotPrintable;
     return 0;
 }
 

@@ -101,7 +101,7 @@ void IntVectorToString(const std::vector<T>& values, const char* separator, std:
 
 /// Copies at most size - 1 characters, fills the rest with terminators. A size outside 1 to 255 does nothing.
 KELVO_API void KUSafeStrcpy(char* dest, const char* src, unsigned int size);
-/// 0 when the text is printable ASCII only, else -13557.
+/// 0 when the text is printable ASCII only, else kNotPrintable.
 KELVO_API int KUIsAcceptableCharacters(const char* text);
 /// Keeps the ASCII letters and digits.
 KELVO_API void stringRemoveNonAlphaNum(char* text);

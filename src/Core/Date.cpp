@@ -12,8 +12,6 @@ namespace {
 
 using boost::gregorian::date;
 
-constexpr int NoDate = -2009;
-
 date ToDate(uint32_t dayNumber) { return date(dayNumber); }
 
 /// Throws std::out_of_range, for the first part that is wrong in this order: day, month, year.
@@ -91,7 +89,7 @@ KCFixedString<15> KCDate::toString(char separator) const {
 void KCDate::fromString(const char* text) {
     const std::string_view digits = text ? text : "";
     unsigned short year, month, day;
-    SetError(NoDate);
+    SetError(kNoDate);
     if (digits.size() < 8 || !ReadField(digits.substr(0, 4), year) ||
         !ReadField(digits.substr(4, 2), month) || !ReadField(digits.substr(6, 2), day))
         return;

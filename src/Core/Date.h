@@ -35,7 +35,7 @@ public:
 
     /// "20240307" for the separator 0, "2024-03-07" for '-'.
     KCFixedString<15> toString(char separator) const;
-    /// Reads eight digits. Sets the error code: 0, or -2009 when they are no date, which leaves this one.
+    /// Reads eight digits. Sets the error code: 0, or kNoDate when they are no date, which leaves this one.
     void fromString(const char* text);
 
     using KCXMLable::SerializeXML;

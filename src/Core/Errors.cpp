@@ -23,9 +23,9 @@ int ConvertErrorWIN(uint32_t systemError) {
     case platform::error_exists: return eFMFileAllreadyExists;
     case platform::error_memory: return eMemOutOfMemory;
     case 14: return eMemNewFailed; // memory, by its other number
-    case platform::error_bad_handle: return -2013;
-    case platform::error_in_use: return -2014;
-    case platform::error_not_a_module: return -2012;
+    case platform::error_bad_handle: return kBadHandle;
+    case platform::error_in_use: return kInUse;
+    case platform::error_not_a_module: return kNotAModule;
     default: return eGenericErr;
     }
 }

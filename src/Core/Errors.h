@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-/// Every failure of the library is one of these codes; 0 is success. Codes without a name exist too.
+/// Every failure of the library is one of these codes, or of those below that have no text; 0 is success.
 #define KELVO_ERROR_CODES(X)                                                                                 \
     /* General */                                                                                            \
     X(eNoErr, 0)                                                                                             \
@@ -204,8 +204,45 @@ KELVO_API int ConvertErrorWIN(uint32_t systemError);
 /// The code for the platform call that has just failed; never 0.
 KELVO_API int LastSystemError();
 
-/// The number of no parameter, or a graph without points. Unlike the codes above it has no text.
-inline constexpr int kOutOfRange = -18001;
+// Codes without a text
+inline constexpr int kNoSuchGUI = -34;
+inline constexpr int kNoContent = -1039; ///< of a file
+inline constexpr int kBundleNotLoaded = -2005;
+inline constexpr int kBundleFailed = -2006;
+inline constexpr int kNotABundle = -2008;
+inline constexpr int kNoDate = -2009;
+inline constexpr int kNotAModule = -2012;
+inline constexpr int kBadHandle = -2013;
+inline constexpr int kInUse = -2014;
+inline constexpr int kNoPrimaryGUI = -3521;
+inline constexpr int kNoSuchGUIControl = -3522;
+inline constexpr int kUnknownDSPType = -5002;
+inline constexpr int kNoSetups = -5011;
+inline constexpr int kGUINotInitialized = -5015;
+inline constexpr int kNoSuchControl = -5016;
+inline constexpr int kOtherRecordVersion = -5017;
+inline constexpr int kEmptyChunk = -5023;
+inline constexpr int kSampleRateTooHigh = -5026;
+inline constexpr int kOtherVendor = -7974; ///< of presets
+inline constexpr int kIncompatibleVersion = -8018;
+inline constexpr int kNotAffiliated = -8019;
+inline constexpr int kNoComponentAccepted = -8020;
+inline constexpr int kNoLocalServer = -11003;
+inline constexpr int kNeverConnected = -11004;
+inline constexpr int kNoParentWindow = -13003;
+inline constexpr int kWindowNotCreated = -13004;
+inline constexpr int kNoMenuItem = -13007;
+inline constexpr int kNoSubMenu = -13008;
+inline constexpr int kNoView = -13010;
+inline constexpr int kWindowRefused = -13011;
+inline constexpr int kMenuNotCreated = -13501;
+inline constexpr int kNoMenu = -13503;
+inline constexpr int kNotPrintable = -13557;
+inline constexpr int kOutOfRange = -18001; ///< the number of no parameter, or a graph without points
+inline constexpr int kIllegalRecord = -20010;
+inline constexpr int kNotConnected = -21001; ///< to the Redis server, like the next
+inline constexpr int kConnectionFailed = -21002;
+inline constexpr int kNotDone = -21003; ///< a command lacks what it needs
 
 /// For objects that can be constructed and yet be unusable: holds the reason, and the owner asks before use.
 class KELVO_API KUValidatable {

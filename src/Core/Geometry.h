@@ -40,6 +40,15 @@ template <typename T> constexpr T Scale(T value, double factor) {
     }
 }
 
+/// The whole-number part, or the nearest `short`.
+constexpr short ToShort(double value) { return static_cast<short>(std::clamp(value, -32768.0, 32767.0)); }
+
+/// So that the value lies between them.
+constexpr void Widen(double& lowest, double& highest, double value) {
+    lowest = std::min(lowest, value);
+    highest = std::max(highest, value);
+}
+
 } // namespace Coordinate
 
 template <typename T> struct KCPoint2D {

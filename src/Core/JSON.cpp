@@ -25,4 +25,8 @@ nlohmann::json ReadJSON(std::string_view text) {
     return nlohmann::json::parse(text, nullptr, false);
 }
 
+std::string WriteJSON(const nlohmann::json& value) {
+    return value.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
+}
+
 } // namespace kvKelvoV13_1_0_186

@@ -40,15 +40,15 @@ void ReadFields(const XML::CXMLElement& element, std::initializer_list<KSField> 
 }
 
 void WriteField(XML::CXMLElement& element, const char* name, const KCRGBAColor& color) {
-    XML::WriteToXML_KCRGBAColor(color, element.push_sub_element(new XML::CXMLElement(name)));
+    XML::WriteToXML_KCRGBAColor(color, element.Add(name));
 }
 
 void WriteField(XML::CXMLElement& element, const char* name, float value) {
-    element.push_back(new XML::CXMLElement(name, value, std::fixed));
+    element.Add(name, value, std::fixed);
 }
 
 void WriteFlag(XML::CXMLElement& element, const char* name, bool set) {
-    if (set) element.push_back(new XML::CXMLElement(name));
+    if (set) element.Add(name);
 }
 
 } // namespace kvKelvoV13_1_0_186::DrawItem

@@ -61,13 +61,10 @@ void KCGraphDataBase::ReadFromXML(const XML::CXMLElement* element) {
 }
 
 XML::CXMLElement* KCGraphDataBase::WriteToXML(XML::CXMLElement* element) const {
-    const auto child = [element](const char* name) {
-        return element->push_sub_element(new XML::CXMLElement(name));
-    };
     element->SetAttrib("Type", m_Name.c_str());
-    m_TextObject.WriteToXML(child("Font"));
-    if (!m_DrawableRect.IsReset()) XML::WriteToXML_KURect(m_DrawableRect, child("PositionRect"));
-    XML::WriteToXML_KCRGBAColor(m_Color, child("GraphColor"));
+    m_TextObject.WriteToXML(element->Add("Font"));
+    if (!m_DrawableRect.IsReset()) XML::WriteToXML_KURect(m_DrawableRect, element->Add("PositionRect"));
+    XML::WriteToXML_KCRGBAColor(m_Color, element->Add("GraphColor"));
     return element;
 }
 
@@ -94,7 +91,7 @@ template <class T> void KCGraphData<T>::ReadFromXML(const XML::CXMLElement* elem
 template <class T> XML::CXMLElement* KCGraphData<T>::WriteToXML(XML::CXMLElement* element) const {
     KCGraphDataBase::WriteToXML(element);
     if (kDataTypeName<T> && m_Name == "GraphData") element->SetAttrib("DataType", kDataTypeName<T>);
-    element->push_back(new XML::CXMLElement("DataSize", static_cast<long long>(m_Elements.size()), std::dec));
+    element->Add("DataSize", static_cast<long long>(m_Elements.size()), std::dec);
     return element;
 }
 

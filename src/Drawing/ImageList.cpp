@@ -33,8 +33,7 @@ void KCBaseImageVector::ReadFromXML(const XML::CXMLElement* element) {
 
 XML::CXMLElement* KCBaseImageVector::WriteToXML(XML::CXMLElement* element) const {
     for (const auto& image : m_Images)
-        if (image && image->IsImageLoadable())
-            image->WriteToXML(element->push_sub_element(new XML::CXMLElement("Image")));
+        if (image && image->IsImageLoadable()) image->WriteToXML(element->Add("Image"));
     return element;
 }
 
@@ -147,7 +146,7 @@ void KCAnimation::ReadFromXML(const XML::CXMLElement* element) {
 }
 
 XML::CXMLElement* KCAnimation::WriteToXML(XML::CXMLElement* element) const {
-    if (m_Period != 0) element->push_back(new XML::CXMLElement("Time", m_Period, std::dec));
+    if (m_Period != 0) element->Add("Time", m_Period, std::dec);
     return m_Frames.WriteToXML(element);
 }
 

@@ -170,13 +170,12 @@ template <class T> XML::CXMLElement* TKCDrawGraph_LineStrip<T>::WriteToXML(XML::
     if (m_HasOuterLine) WriteField(*element, "OuterLineThickness", m_OuterLineThickness);
     WriteFlag(*element, "NoAntialiasing", m_NoAntialiasing);
     if (m_Pattern) {
-        XML::CXMLElement* pattern = element->push_sub_element(new XML::CXMLElement("Pattern"));
+        XML::CXMLElement* pattern = element->Add("Pattern");
         if (m_PatternBits != kDashed) pattern->AddAttrib("Bits", BitsToText(m_PatternBits).c_str());
     }
     WriteFlag(*element, "XOR", m_XOR);
     WriteToXML_Interpolation(element, m_Interpolation);
-    if (m_SubStripSize != -1)
-        element->push_back(new XML::CXMLElement("SubStripSize", m_SubStripSize, std::dec));
+    if (m_SubStripSize != -1) element->Add("SubStripSize", m_SubStripSize, std::dec);
     return KCGraphData<T>::WriteToXML(element);
 }
 

@@ -131,12 +131,12 @@ void KCDrawGraph_GradientPipe::ReadColorSet(const XML::CXMLElement& element) {
 
 XML::CXMLElement* KCDrawGraph_GradientPipe::WriteToXML(XML::CXMLElement* element) const {
     element->SetAttrib("Type", m_Name.c_str());
-    element->push_back(new XML::CXMLElement("DataSize", static_cast<long long>(m_TopLine.size()), std::dec));
+    element->Add("DataSize", static_cast<long long>(m_TopLine.size()), std::dec);
     WriteField(*element, "BorderLineThickness", m_BorderLineThickness);
     WriteFlag(*element, "NoAntialiasing", m_NoAntialiasing);
     int index = 0;
     for (const KSColorSet& set : m_ColorSets) {
-        XML::CXMLElement* colors = element->push_sub_element(new XML::CXMLElement("Colors"));
+        XML::CXMLElement* colors = element->Add("Colors");
         colors->AddAttrib("Index", index++);
         WriteField(*colors, "BorderLineColorTop", set.borderTop);
         WriteField(*colors, "BorderLineColorBottom", set.borderBottom);

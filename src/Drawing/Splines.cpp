@@ -151,7 +151,7 @@ void sInterpolation::WriteToXML(XML::CXMLElement* parent) const {
     if (kind == eOff) return;
     if (kind < 0 || kind >= static_cast<int>(std::size(kKindNames)))
         throw std::out_of_range("invalid map<K, T> key");
-    XML::CXMLElement* element = parent->push_sub_element(new XML::CXMLElement("Interpolation"));
+    XML::CXMLElement* element = parent->Add("Interpolation");
     element->AddAttrib("Type", kKindNames[kind]);
     element->AddAttrib("NumPoints", pointBudget);
     if (adaptToResolution) element->AddAttrib("AdaptToResolution", "True");

@@ -21,8 +21,7 @@ void KCDrawGraph_ClippedTexture::ReadFromXML(const XML::CXMLElement* element) {
 }
 
 XML::CXMLElement* KCDrawGraph_ClippedTexture::WriteToXML(XML::CXMLElement* element) const {
-    if (m_Texture.IsImageLoadable())
-        m_Texture.WriteToXML(element->push_sub_element(new XML::CXMLElement("Image")));
+    if (m_Texture.IsImageLoadable()) m_Texture.WriteToXML(element->Add("Image"));
     WriteField(*element, "LineColor", m_Color);
     WriteField(*element, "LineThickness", m_LineThickness);
     WriteFlag(*element, "NoAntialiasing", m_NoAntialiasing);
@@ -96,23 +95,20 @@ void KCDrawGraph_Text::ReadTextItem(const XML::CXMLElement& element) {
 }
 
 XML::CXMLElement* KCDrawGraph_Text::WriteToXML(XML::CXMLElement* element) const {
-    const auto add = [](XML::CXMLElement* parent, const char* name, const char* text = "") {
-        return parent->push_sub_element(new XML::CXMLElement(name, text));
-    };
     for (const KCTextObject& text : m_Elements) {
-        XML::CXMLElement* item = add(element, "TextItem");
-        text.WriteToXML(add(item, "Font"));
-        add(item, "String", text.GetText());
-        XML::WriteToXML_KCPoint(text.GetCurrentDrawPosition(), add(item, "Position"));
+        XML::CXMLElement* item = element->Add("TextItem");
+        text.WriteToXML(item->Add("Font"));
+        item->Add("String", text.GetText());
+        XML::WriteToXML_KCPoint(text.GetCurrentDrawPosition(), item->Add("Position"));
     }
     if (m_BackgroundImage.IsImageLoadable()) {
-        XML::CXMLElement* image = add(element, "Image");
+        XML::CXMLElement* image = element->Add("Image");
         image->AddAttrib("Type", "BackGround");
         m_BackgroundImage.WriteToXML(image);
     }
     if (std::max({m_ImageRect.left, m_ImageRect.top, m_ImageRect.right, m_ImageRect.bottom}) > 0)
-        XML::WriteToXML_KURect(m_ImageRect, add(element, "ImageRect"));
-    if (m_RelativeToGraphWin) add(add(element, "Flags"), "RelativeToGraphWin");
+        XML::WriteToXML_KURect(m_ImageRect, element->Add("ImageRect"));
+    if (m_RelativeToGraphWin) element->Add("Flags")->Add("RelativeToGraphWin");
     return KCGraphData::WriteToXML(element);
 }
 

@@ -195,7 +195,7 @@ void KCTextObject::ReadFromXML(const XML::CXMLElement* element) {
 }
 
 XML::CXMLElement* KCTextObject::WriteToXML(XML::CXMLElement* parent) const {
-    XML::CXMLElement* alignment = parent->push_sub_element(new XML::CXMLElement("Alignment"));
+    XML::CXMLElement* alignment = parent->Add("Alignment");
     WriteAlignment(*alignment, "Vertical", kVertical, m_VerticalAlignment);
     WriteAlignment(*alignment, "Horizontal", kHorizontal, m_HorizontalAlignment);
     m_Font.WriteToXML(parent);

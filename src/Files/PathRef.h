@@ -101,8 +101,6 @@ KELVO_API int GetPathToBundlePluginsFolder(KTPathType* const bundle, KTPathType*
 KELVO_API int GetPathToBundleLinux32Folder(KTPathType* const bundle, KTPathType*& out);
 KELVO_API int GetPathToBundleLinux64Folder(KTPathType* const bundle, KTPathType*& out);
 KELVO_API int GetPathToBundleDLLFolder(KTPathType* const bundle, KTPathType*& out);
-/// The code of whatever needs a bundle and is given something else.
-inline constexpr int kNotABundle = -2008;
 
 } // namespace FM
 } // namespace kvKelvoV13_1_0_186

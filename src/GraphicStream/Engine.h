@@ -120,8 +120,6 @@ public:
     short* GetNextAvailableInt16ArrayWithLength(uint64_t length) { return m_Int16s.Next(length); }
     unsigned short* GetNextAvailableUint16ArrayWithLength(uint64_t length) { return m_Uint16s.Next(length); }
 
-    static constexpr int kIllegalRecord = -20010;
-
 protected:
     KSFrameState& CurrentFrame() { return m_Frames.back(); }
     const KSFrameState& CurrentFrame() const { return m_Frames.back(); }

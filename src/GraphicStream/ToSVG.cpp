@@ -103,9 +103,7 @@ const char* KCGraphicStreamToSVG::NextID(KCFixedStringBase& out) {
     return out.c_str();
 }
 
-XML::CXMLElement& KCGraphicStreamToSVG::Add(const char* name) {
-    return *m_Elements.back()->push_sub_element(new XML::CXMLElement(name));
-}
+XML::CXMLElement& KCGraphicStreamToSVG::Add(const char* name) { return *m_Elements.back()->Add(name); }
 
 int KCGraphicStreamToSVG::BeginStream(SGSStream& record) {
     XML::CXMLElement& svg = m_Elements.empty() ? *m_Root : Add("svg");
@@ -225,14 +223,14 @@ int KCGraphicStreamToSVG::DrawVertices(SGSDrawVertices& record) {
         svg.SetAttrib("viewBox", (viewBox << logical.w << ' ' << logical.h).c_str());
     }
     svg.SetAttrib("preserveAspectRatio", "none");
-    XML::CXMLElement& group = *svg.push_sub_element(new XML::CXMLElement("g"));
+    XML::CXMLElement& group = *svg.Add("g");
     group.SetAttrib("transform", Mirroring(record, frame).c_str());
 
     // Straight lines are a shape for every two points; all others are one.
     const int step = record.method == eStraightLines ? 4 : points->count;
     for (int first = 0; first < points->count; first += step)
-        DescribeShape(*group.push_sub_element(new XML::CXMLElement(shapeName)), record,
-                      Part(*points, first, step), ColorOf(record, static_cast<uint64_t>(first) / 2));
+        DescribeShape(*group.Add(shapeName), record, Part(*points, first, step),
+                      ColorOf(record, static_cast<uint64_t>(first) / 2));
     return eNoErr;
 }
 

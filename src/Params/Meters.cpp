@@ -27,10 +27,10 @@ void ReadName(const CXMLElement& element, const char* const (&names)[N], Enum& v
 }
 template <size_t N>
 void WriteName(CXMLElement* parent, const char* tag, const char* const (&names)[N], int value) {
-    if (value >= 0 && value < int(N)) parent->push_back(new CXMLElement(tag, names[value]));
+    if (value >= 0 && value < int(N)) parent->Add(tag, names[value]);
 }
 CXMLElement* AddNumber(CXMLElement* parent, const char* tag, double value) {
-    return parent->push_sub_element(new CXMLElement(tag, value, std::fixed));
+    return parent->Add(tag, value, std::fixed);
 }
 
 } // namespace
@@ -72,20 +72,20 @@ void KCParamExtensionMeter::ReadFromXML(const CXMLElement* element) {
 
 CXMLElement* KCParamExtensionMeter::WriteToXML(CXMLElement* element) const {
     element->AddAttrib("Type", "Meter");
-    CXMLElement* description = element->push_sub_element(new CXMLElement("Description"));
+    CXMLElement* description = element->Add("Description");
     WriteName(description, "Orientation", kOrientations, orientation);
     WriteName(description, "MeterType", kTypes, meterType);
     if (displayInControlSurface)
-        description->push_sub_element(new CXMLElement("DisplayInControlSurface"))
-            ->push_back(new CXMLElement("OrderInControlSurface", orderInControlSurface, std::dec));
-    CXMLElement* smoothing = element->push_sub_element(new CXMLElement("Smoothing"));
+        description->Add("DisplayInControlSurface")
+            ->Add("OrderInControlSurface", orderInControlSurface, std::dec);
+    CXMLElement* smoothing = element->Add("Smoothing");
     AddNumber(smoothing, "AttackTimeCoeff", attackCoeff);
     AddNumber(smoothing, "ReleaseTimeCoeff", releaseCoeff);
-    CXMLElement* range = element->push_sub_element(new CXMLElement("Range"));
+    CXMLElement* range = element->Add("Range");
     AddNumber(range, "Min", rangeMin);
     AddNumber(range, "Max", rangeMax);
     AddNumber(range, "Origin", origin);
-    CXMLElement* dsp = element->push_sub_element(new CXMLElement("Dsp"));
+    CXMLElement* dsp = element->Add("Dsp");
     AddNumber(dsp, "ReadResetVal", readResetValueNative)->AddAttrib("Type", "Native");
     AddNumber(dsp, "ReadResetVal", readResetValueDSP)->AddAttrib("Type", "DSP");
     AddNumber(dsp, "Multiplier", multiplier);
@@ -190,7 +190,7 @@ void KCParamExtensionMeterWithClip::ReadFromXML(const CXMLElement* element) {
 CXMLElement* KCParamExtensionMeterWithClip::WriteToXML(CXMLElement* element) const {
     KCParamExtensionMeter::WriteToXML(element);
     element->SetAttrib("Type", "MeterWithClip");
-    AddNumber(element->push_sub_element(new CXMLElement("Clip")), "ClipLevel", clipLevel);
+    AddNumber(element->Add("Clip"), "ClipLevel", clipLevel);
     return element;
 }
 

@@ -11,11 +11,9 @@ namespace kvKelvoV13_1_0_186 {
 
 namespace {
 
-constexpr double kLastState = 1000;
-
 std::mutex g_ValueStrings; // of all parameters, held for one copy: hosts read them on threads of their own
 
-double LimitState(double state) { return state > 0 ? std::min(state, kLastState) : 0; }
+double LimitState(double state) { return state > 0 ? std::min(state, kMaxState) : 0; }
 
 } // namespace
 
@@ -84,7 +82,7 @@ void KCParam_Base::SetScale(double min, double max, double resolution, int numSt
         if (scale) ScaleFunc = scale;
         if (inverse) InverseScaleFunc = inverse;
     }
-    m_dStateStep = m_Type == eParamTypeDiscrete ? 1 : kLastState / std::max(1.0, m_nStatesNum - 1.0);
+    m_dStateStep = m_Type == eParamTypeDiscrete ? 1 : kMaxState / std::max(1.0, m_nStatesNum - 1.0);
 }
 
 void KCParam_Base::SetPointScale(const KSPointScale& kind, double resolution, std::vector<double> statePoints,
@@ -179,7 +177,7 @@ void KCParam_Base::GetScaleLin(double& min, double& max, double& resolution) con
 
 void KCParam_Base::GetScaleLog(double& min, double& max, double& resolution) const {
     min = m_Scale.a;
-    max = std::pow(m_Scale.b, kLastState) * m_Scale.a;
+    max = std::pow(m_Scale.b, kMaxState) * m_Scale.a;
     resolution = m_Scale.Quantize;
 }
 
@@ -214,7 +212,7 @@ int KCParam_Base::SetScaleDefaults(double value, const KCFixedStringBase& kind, 
     };
     int result = 0;
     if (kind == "double")
-        outState = value * kLastState;
+        outState = value * kMaxState;
     else if (kind == "state")
         outState = value;
     else if (exact || kind == "RealWorld")
@@ -260,7 +258,7 @@ void KCParam_Base::LimitRealWorld(double& realWorld) const {
 bool KCParam_Base::ValidateRealWorld(double realWorld) const {
     constexpr double tolerance = 0.000001;
     const bool discrete = m_Type == eParamTypeDiscrete;
-    double low = StateToRealWorld(0), high = StateToRealWorld(discrete ? m_nStatesNum - 1 : kLastState);
+    double low = StateToRealWorld(0), high = StateToRealWorld(discrete ? m_nStatesNum - 1 : kMaxState);
     if (discrete && m_scale_type == "toggleMap") {
         low = 0;
         high = m_nStatesNum - 1;
@@ -271,7 +269,7 @@ bool KCParam_Base::ValidateRealWorld(double realWorld) const {
 
 int KCParam_Base::SanityTests() const {
     if (!m_Flags.Test(eParamFlagPositiveTextEntryToNegative)) return 0;
-    const bool reachesAbove = StateToRealWorld(0) > 0 || StateToRealWorld(kLastState) > 0;
+    const bool reachesAbove = StateToRealWorld(0) > 0 || StateToRealWorld(kMaxState) > 0;
     return m_Type == eParamTypeDiscrete || reachesAbove ? -1 : 0;
 }
 

@@ -11,8 +11,9 @@ namespace kvKelvoV13_1_0_186 {
 enum EParamType : int {
     eParamTypeNotSet = -1,
     eParamTypeDiscrete = 0,   // states are 0 to the number of states - 1
-    eParamTypeContinuous = 1, // states are 0 to 1000
+    eParamTypeContinuous = 1, // states are 0 to kMaxState
 };
+inline constexpr double kMaxState = 1000;
 
 /// The bits of a parameter's flags.
 enum EParamFlag : unsigned {

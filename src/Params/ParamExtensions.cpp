@@ -45,7 +45,7 @@ CXMLElement* KCParamExtensionImage::WriteToXML(CXMLElement* element) const {
     for (size_t i = 0; i < imageList.GetImagesVectorSize(); ++i) {
         if (!imageList.IsImageLoadable(i)) continue;
         const int id = FirstResID(*imageList.GetImagePtr(i, 0));
-        element->push_sub_element(new CXMLElement("Image", id, std::dec))->SetAttrib("ResID", id);
+        element->Add("Image", id, std::dec)->SetAttrib("ResID", id);
     }
     return element;
 }
@@ -99,8 +99,7 @@ void KCParamExtensionDynamicMarkers::ReadFromXML(const CXMLElement* element) {
 
 CXMLElement* KCParamExtensionDynamicMarkers::WriteToXML(CXMLElement* element) const {
     element->SetAttrib("Type", "DynamicMarkers");
-    element->push_sub_element(new CXMLElement("TemplateControl"))
-        ->SetAttrib("Name", templateControlName.c_str());
+    element->Add("TemplateControl")->SetAttrib("Name", templateControlName.c_str());
     return element;
 }
 

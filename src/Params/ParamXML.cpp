@@ -71,7 +71,7 @@ void ReadTypedNumber(const CXMLElement& element, double& value, KCFixedStringBas
 
 /// With six significant digits: what a scale computes back to is never quite what was read.
 CXMLElement* AddNumber(CXMLElement* parent, const char* name, double value) {
-    return parent->push_sub_element(new CXMLElement(name, value, std::dec));
+    return parent->Add(name, value, std::dec);
 }
 
 void WriteTypedNumber(CXMLElement* parent, const char* name, double value, const KCFixedStringBase& type) {
@@ -79,7 +79,7 @@ void WriteTypedNumber(CXMLElement* parent, const char* name, double value, const
 }
 
 void WriteText(CXMLElement* parent, const char* name, const KCFixedStringBase& text) {
-    if (!text.empty()) parent->push_back(new CXMLElement(name, text.c_str()));
+    if (!text.empty()) parent->Add(name, text.c_str());
 }
 
 bool CountsUp(const std::vector<double>& values) {
@@ -351,7 +351,7 @@ void sCONTROL_PARAMXML::ReadDataFromMembers(const sCONTROL_PARAM& param) {
 XML::CXMLElement* sCONTROL_PARAMXML::WriteToXML(CXMLElement* element) const {
     element->AddAttrib("Name", paramName.c_str());
 
-    CXMLElement* scale = element->push_sub_element(new CXMLElement("Scale"));
+    CXMLElement* scale = element->Add("Scale");
     AddNumber(scale, "Minimum", minimumValue);
     AddNumber(scale, "Maximum", maximumValue);
     if (scaleVar != 0) AddNumber(scale, "Var", scaleVar);
@@ -361,8 +361,8 @@ XML::CXMLElement* sCONTROL_PARAMXML::WriteToXML(CXMLElement* element) const {
     CXMLElement* flags = nullptr;
     for (const KSFlagName& flag : kWrittenFlags) {
         if (!paramFlags.Test(flag.m_Flag)) continue;
-        if (!flags) flags = element->push_sub_element(new CXMLElement("Flags"));
-        flags->push_back(new CXMLElement(flag.m_Name.data()));
+        if (!flags) flags = element->Add("Flags");
+        flags->Add(flag.m_Name.data());
     }
 
     WriteTypedNumber(element, "InitialValue", initialValue, initialValueType);
@@ -371,9 +371,8 @@ XML::CXMLElement* sCONTROL_PARAMXML::WriteToXML(CXMLElement* element) const {
     WriteText(element, "Units", unitsText);
     if (displayFunctionName != "DisplayNothing") WriteText(element, "DisplayFunction", displayFunctionName);
     WriteText(element, "MouseDeltaFunction", mouseDeltaFunctionName);
-    if (extensionObject)
-        extensionObject->WriteToXML(element->push_sub_element(new CXMLElement("ExtensionClass")));
-    if (drawClassObject) drawClassObject->WriteToXML(element->push_sub_element(new CXMLElement("DrawClass")));
+    if (extensionObject) extensionObject->WriteToXML(element->Add("ExtensionClass"));
+    if (drawClassObject) drawClassObject->WriteToXML(element->Add("DrawClass"));
     WriteTypedNumber(element, "MouseAcceleration", mouseAcceleration, mouseAccelerationType);
     return element;
 }

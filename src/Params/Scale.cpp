@@ -57,12 +57,11 @@ void CountUp(std::vector<double>& values, uint64_t count) {
 }
 
 void WriteNumber(const char* name, double value, XML::CXMLElement* parent) {
-    parent->push_back(new XML::CXMLElement(name, FormatShortest(value).c_str()));
+    parent->Add(name, FormatShortest(value).c_str());
 }
 
 void WriteList(const char* name, const std::vector<double>& values, XML::CXMLElement* parent) {
-    if (!values.empty())
-        XML::WriteToXML_Float_Vector(values, parent->push_sub_element(new XML::CXMLElement(name)));
+    if (!values.empty()) XML::WriteToXML_Float_Vector(values, parent->Add(name));
 }
 
 } // namespace

@@ -127,26 +127,4 @@ void unmap_shared(void*& handle) {
     delete block;
 }
 
-bool readable(const void* address, size_t bytes) {
-    if (bytes == 0) return true;
-    uintptr_t first = reinterpret_cast<uintptr_t>(address);
-    if (!address || first + (bytes - 1) < first) return fail(error_bad_argument);
-    int ends[2];
-    if (pipe2(ends, O_CLOEXEC) != 0) return fail_with_errno();
-    // The system refuses to copy what can't be read: one byte of each page tells.
-    uintptr_t page = uintptr_t(sysconf(_SC_PAGESIZE)), last = first + (bytes - 1);
-    bool ok = true;
-    for (uintptr_t at = first; ok;) {
-        char byte;
-        ok = ::write(ends[1], reinterpret_cast<const void*>(at), 1) == 1 && ::read(ends[0], &byte, 1) == 1;
-        uintptr_t next = (at / page + 1) * page;
-        if (next == 0 || next > last) break;
-        at = next;
-    }
-    if (!ok) fail_with_errno();
-    ::close(ends[0]);
-    ::close(ends[1]);
-    return ok;
-}
-
 } // namespace platform

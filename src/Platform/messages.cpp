@@ -176,7 +176,6 @@ message read(const event& e, const record& target, const queue& q) {
 
 /// What an input message does besides arriving. False: a hook swallowed it.
 bool take_effect(lock& guard, queue& q, const event& e, const message& m) {
-    q.at = e.at;
     q.extra = e.extra;
     if (e.what == event::key) {
         q.keys[e.code] = e.down;
@@ -268,7 +267,6 @@ bool take(lock& guard, queue& q, message& m, const wanted& fits, bool remove) {
         m = *found;
         if (remove) {
             q.posted.erase(found);
-            q.at = {m.x, m.y};
             q.extra = 0;
         }
         return true;
@@ -519,11 +517,6 @@ int64_t next_hook(window* w, uint32_t number, uint64_t a, int64_t b) {
     hook_call* c = hook_calls;
     while (c && c->target != w) c = c->outer;
     return c ? call_next(*c, number, a, b) : 0;
-}
-
-point message_point() {
-    lock guard(desk().mutex);
-    return mine()->at;
 }
 
 uint64_t message_extra() {

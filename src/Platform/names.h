@@ -12,6 +12,5 @@ struct window;
 using HRESULT = int32_t; // below 0: failed
 using HINSTANCE = platform::module*;
 using HMODULE = platform::module*;
-using HWND = platform::window*;
 using KTNativeDLLRefType = platform::module;
 using KCCursorClass = platform::cursor;

@@ -55,7 +55,4 @@ KELVO_API memory_figures memory();
 KELVO_API void* map_shared(const char* name, size_t bytes, void*& handle);
 KELVO_API void unmap_shared(void*& handle); ///< sets it to null
 
-/// Whether all of these bytes can be read without a fault.
-KELVO_API bool readable(const void* address, size_t bytes);
-
 } // namespace platform

@@ -641,10 +641,6 @@ unsigned dpi(window* w) {
     return with(w, [](record& r) { return dpi_of(r); });
 }
 
-dpi_mode dpi_mode_of(window* w) {
-    return with(w, [](record& r) { return r.awareness; });
-}
-
 dpi_mode thread_dpi_mode() {
     lock guard(desk().mutex);
     return mine()->awareness;

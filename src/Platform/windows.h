@@ -239,7 +239,6 @@ KELVO_API std::vector<screen> screens(); // the first one is the primary
 KELVO_API void set_screens(std::vector<screen>);
 KELVO_API bool screen_of(window*, screen&); // the one that holds most of it; false: none
 KELVO_API unsigned dpi(window*);
-KELVO_API dpi_mode dpi_mode_of(window*);
 KELVO_API dpi_mode thread_dpi_mode();
 KELVO_API dpi_mode set_thread_dpi_mode(dpi_mode); // for windows created from now on; returns the previous one
 
@@ -269,7 +268,6 @@ KELVO_API bool run_pending(unsigned ms = 0);
 /// called run_pending.
 KELVO_API int message_descriptor();
 
-KELVO_API point message_point();    // cursor position of the message in hand
 KELVO_API uint64_t message_extra(); // touch_signature: a mouse message made from a touch
 inline constexpr uint64_t touch_signature = 0xFF515700;
 

@@ -328,18 +328,15 @@ XML::CXMLElement* sPluginSpecific::WriteToXML(XML::CXMLElement* element) const {
     element->AddAttrib("TagID", m_ID);
     element->AddAttrib("DataType", TypeName(m_DataType));
 
-    if (GetFlag(eLoadWithParams))
-        element->push_sub_element(new XML::CXMLElement("Flags"))
-            ->push_back(new XML::CXMLElement("load_with_params"));
+    if (GetFlag(eLoadWithParams)) element->Add("Flags")->Add("load_with_params");
 
     if (!m_Descriptors.empty()) {
-        XML::CXMLElement* const list = element->push_sub_element(new XML::CXMLElement("Descriptors"));
+        XML::CXMLElement* const list = element->Add("Descriptors");
         for (const auto& [name, value] : m_Descriptors)
-            list->push_sub_element(new XML::CXMLElement("Descriptor", value.c_str()))
-                ->AddAttrib("Name", name.c_str());
+            list->Add("Descriptor", value.c_str())->AddAttrib("Name", name.c_str());
     }
 
-    XML::CXMLElement* const data = element->push_sub_element(new XML::CXMLElement("Data"));
+    XML::CXMLElement* const data = element->Add("Data");
     // The preset itself takes what the file can't.
     const bool isInFile =
         m_UsesDataFile && HasPresetFile() && (IsDataPending() || (m_DataError = WriteDataFile()) == eNoErr);

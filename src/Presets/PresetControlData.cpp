@@ -27,9 +27,7 @@ void sPresetControlData::ReadFromXML(const XML::CXMLElement* element) {
 }
 
 XML::CXMLElement* sPresetControlData::WriteToXML(XML::CXMLElement* element) const {
-    const auto add = [element](const char* name, int value) {
-        element->push_back(new XML::CXMLElement(name, value, std::dec));
-    };
+    const auto add = [element](const char* name, int value) { element->Add(name, value, std::dec); };
     if (m_Keyswitch) {
         element->AddAttrib("Keyswitch", 1);
         add("OnValue", m_OnValue);
@@ -39,13 +37,13 @@ XML::CXMLElement* sPresetControlData::WriteToXML(XML::CXMLElement* element) cons
     }
     if (m_IsLeadParam) {
         element->AddAttrib("LeadParam", m_LeadParam);
-        element->push_back(new XML::CXMLElement("Latching", m_Latching));
+        element->Add("Latching", m_Latching);
     } else {
         element->AddAttrib("Name", m_Name.c_str());
     }
     add("MIDIChannel", m_MIDIChannel);
     add("MIDIControlID", m_MIDIControlID);
-    element->push_back(new XML::CXMLElement("MIDIEventType", kvMIDI::MIDIEventTypeToString(m_MIDIEventType)));
+    element->Add("MIDIEventType", kvMIDI::MIDIEventTypeToString(m_MIDIEventType));
     return element;
 }
 

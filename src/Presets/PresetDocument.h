@@ -14,9 +14,6 @@ class KCResKey;
 
 namespace Preset {
 
-/// A YAML file of another vendor's plug-in. The code has no name.
-inline constexpr int kOtherVendor = -7974;
-
 /// Presets of these files can be listed and read one by one; YAML files are read as a whole.
 inline bool HasPlainList(const CPresetsFileInfo& file) {
     return file.m_Format == eFormatResource || file.m_Format == eFormatXMLFile;

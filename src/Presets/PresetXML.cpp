@@ -115,7 +115,7 @@ void WriteStates(const sPresetData& data, std::string& text) {
 
 void WriteParameters(const sPresetData& data, CXMLElement& setup) {
     const auto add = [&setup](const char* type) {
-        CXMLElement* const parameters = setup.push_sub_element(new CXMLElement("Parameters"));
+        CXMLElement* const parameters = setup.Add("Parameters");
         parameters->AddAttrib("Type", type);
         return parameters;
     };
@@ -198,20 +198,18 @@ void WriteSetup(const sPresetData& data, CXMLElement& element) {
     if (!data.m_SetupName.empty()) element.AddAttrib("SetupName", data.m_SetupName.c_str());
     WriteParameters(data, element);
     if (!data.m_ControlData.empty()) {
-        CXMLElement* const controls = element.push_sub_element(new CXMLElement("Controls"));
+        CXMLElement* const controls = element.Add("Controls");
         for (const sPresetControlData& control : data.m_ControlData)
-            control.WriteToXML(controls->push_sub_element(new CXMLElement("Control")));
+            control.WriteToXML(controls->Add("Control"));
     }
     if (!data.m_PluginSpecificXMLData.m_SubElements.empty())
         element.push_back(new CXMLElement(data.m_PluginSpecificXMLData));
     for (const sPluginSpecific* block : data.m_PluginSpecific)
-        block->WriteToXML(element.push_sub_element(new CXMLElement("PluginSpecific")));
+        block->WriteToXML(element.Add("PluginSpecific"));
 }
 
 void WriteHeader(const CPresetInfo& info, CXMLElement& header) {
-    const auto add = [&header](const char* name, const char* text) {
-        header.push_back(new CXMLElement(name, text));
-    };
+    const auto add = [&header](const char* name, const char* text) { header.Add(name, text); };
     for (const KSHeaderText& item : headerTexts)
         if (const KCFixedStringBase& text = item.m_Get(info); !text.empty()) add(item.m_Name, text.c_str());
     if (info.IsLoadedFromHost()) {
@@ -219,7 +217,7 @@ void WriteHeader(const CPresetInfo& info, CXMLElement& header) {
         if (path.IsValid()) add("ExternalPresetPath", path.GetPathString().c_str());
         add("LoadMenuCategory", info.GetPresetMenuCategoryType());
     }
-    header.push_back(new CXMLElement("ReadOnly", info.IsReadOnly()));
+    header.Add("ReadOnly", info.IsReadOnly());
 }
 
 } // namespace
@@ -354,14 +352,12 @@ XML::CXMLElement* WriteToXML_CPresetInfo(const CPresetInfo& info, CXMLElement* p
     preset->AddAttrib("Name", info.GetPresetName().c_str());
     if (info.GetGenericType() != KCFourCC())
         preset->AddAttrib("GenericType", FourCCToString(info.GetGenericType()).c_str());
-    WriteHeader(info, *preset->push_sub_element(new CXMLElement("PresetHeader")));
-    if (!info.GetShellMessage().empty())
-        preset->push_back(new CXMLElement("MessageToShell", info.GetShellMessage().c_str()));
+    WriteHeader(info, *preset->Add("PresetHeader"));
+    if (!info.GetShellMessage().empty()) preset->Add("MessageToShell", info.GetShellMessage().c_str());
     signed char sideChain = -1;
     info.GetVST24SideChainActive(sideChain);
-    if (sideChain >= 0) preset->push_back(new CXMLElement("VST24SideChainActive", sideChain == 1));
-    for (const sPresetData* data : info.GetPresetDataVec())
-        WriteSetup(*data, *preset->push_sub_element(new CXMLElement("PresetData")));
+    if (sideChain >= 0) preset->Add("VST24SideChainActive", sideChain == 1);
+    for (const sPresetData* data : info.GetPresetDataVec()) WriteSetup(*data, *preset->Add("PresetData"));
     return preset;
 }
 

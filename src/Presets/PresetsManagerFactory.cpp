@@ -44,8 +44,7 @@ int KCPresetsManagerLists::ReadFactoryPresetFromFile(const CPublicAlg& alg, cons
 }
 
 int KCPresetsManagerLists::WriteAllPresetsToXML(XML::CXMLElement* parent) {
-    for (const CPresetInfo* preset : m_FactoryPresets)
-        WriteToXML_CPresetInfo(*preset, parent->push_sub_element(new XML::CXMLElement("Preset")));
+    for (const CPresetInfo* preset : m_FactoryPresets) WriteToXML_CPresetInfo(*preset, parent->Add("Preset"));
     return eNoErr;
 }
 

@@ -50,7 +50,7 @@ template <typename Map> void ReadSection(const YAML::Node& section, Map& map) {
 KCResContainer_Bundle::KCResContainer_Bundle(const KCResContainerInfo& info) : KCResContainer_Base(info) {
     const FM::KCStPath config(m_ResourcesPath, "resource_config.yaml");
     if (!FM::IsExistingBundle(m_BundlePath)) {
-        SetError(FM::kNotABundle);
+        SetError(kNotABundle);
     } else if (config.IsFile(false)) {
         ReadResourceConfig(config);
     } else {

@@ -7,8 +7,6 @@ namespace kvKelvoV13_1_0_186::KSC {
 /// Finds the library's own plug-ins, and the components of each.
 class KELVO_API KCKelvoPluginFolderScanner : public KCPluginFolderScanner {
 public:
-    static constexpr int kNoComponentAccepted = -8020;
-
     using KCPluginFolderScanner::KCPluginFolderScanner;
 
     int BeforeScan() override { return eNoErr; }

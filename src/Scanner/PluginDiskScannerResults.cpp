@@ -95,12 +95,11 @@ KCFixedString<63> KCPluginDiskScannerResults::GetPluginsVersion(unsigned int par
 XML::CXMLElement* KCPluginDiskScannerResults::RejectedPluginListToXML(XML::CXMLElement* parent) const {
     for (const KCScannedFile& file : m_Files) {
         if (!file.IsRejected()) continue;
-        XML::CXMLElement* reject = parent->push_sub_element(new XML::CXMLElement("Reject"));
+        XML::CXMLElement* reject = parent->Add("Reject");
         KCFixedString<511> why;
         ScanRejectReasonsToText(file.m_RejectReasons, why);
-        reject->push_back(
-            new XML::CXMLElement("Path", file.m_Info.pluginFilePath.GetNativePathString().c_str()));
-        reject->push_back(new XML::CXMLElement("Why", why.c_str()));
+        reject->Add("Path", file.m_Info.pluginFilePath.GetNativePathString().c_str());
+        reject->Add("Why", why.c_str());
     }
     return parent;
 }
@@ -110,9 +109,9 @@ void KCPluginDiskScannerResults::ReportScanResultsToXML(XML::CXMLElement* parent
     Utils::GetCurrentDateAndTimeString(now);
     KCKelvoComponentInfoList components;
     GetComponentInfoList(components);
-    parent->push_back(new XML::CXMLElement("When", now.c_str()));
-    components.WriteToXML(parent->push_sub_element(new XML::CXMLElement("LastScanResults")));
-    RejectedPluginListToXML(parent->push_sub_element(new XML::CXMLElement("Rejects")));
+    parent->Add("When", now.c_str());
+    components.WriteToXML(parent->Add("LastScanResults"));
+    RejectedPluginListToXML(parent->Add("Rejects"));
 }
 
 void KCPluginDiskScannerResults::ReportScanResultsToLogs() const {

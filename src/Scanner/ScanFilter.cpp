@@ -54,9 +54,9 @@ void ReadBounds(const XML::CXMLElement* bounds, KCVersion& min, KCVersion& max, 
 }
 
 void WriteBounds(XML::CXMLElement* parent, const char* name, const KCVersion& min, const KCVersion& max) {
-    XML::CXMLElement* bounds = parent->push_sub_element(new XML::CXMLElement(name));
-    min.WriteToXML(bounds->push_sub_element(new XML::CXMLElement("Minimal")));
-    max.WriteToXML(bounds->push_sub_element(new XML::CXMLElement("Maximal")));
+    XML::CXMLElement* bounds = parent->Add(name);
+    min.WriteToXML(bounds->Add("Minimal"));
+    max.WriteToXML(bounds->Add("Maximal"));
 }
 
 template <class Add> void ReadCodes(const XML::CMapNames& names, const char* name, Add add) {
@@ -72,9 +72,8 @@ template <class Add> void ReadCodes(const XML::CMapNames& names, const char* nam
 void WriteCodes(XML::CXMLElement* parent, const char* listName, const char* name,
                 const std::vector<KCFourCC>& codes) {
     if (codes.empty()) return;
-    XML::CXMLElement* list = parent->push_sub_element(new XML::CXMLElement(listName));
-    for (const KCFourCC& code : codes)
-        list->push_back(new XML::CXMLElement(name, FourCCToString(code).c_str()));
+    XML::CXMLElement* list = parent->Add(listName);
+    for (const KCFourCC& code : codes) list->Add(name, FourCCToString(code).c_str());
 }
 
 } // namespace
@@ -217,10 +216,9 @@ XML::CXMLElement* KCScanFilter::WriteToXML(XML::CXMLElement* parent) const {
     WriteCodes(parent, "ThngList", "Thng", m_vComponentType);
     WriteCodes(parent, "SubCompList", "SubComp", m_vSubcomponents);
     WriteCodes(parent, "AffiliationList", "Affiliation", m_Affiliations);
-    if (!m_FolderIndicator.empty())
-        parent->push_back(new XML::CXMLElement("PluginFolderHint", m_FolderIndicator.c_str()));
-    parent->push_back(new XML::CXMLElement("ScanDepth", m_SearchDepth, std::dec));
-    parent->push_back(new XML::CXMLElement("DisplayPluginsLocateDialog", m_DisplayLocateDialog));
+    if (!m_FolderIndicator.empty()) parent->Add("PluginFolderHint", m_FolderIndicator.c_str());
+    parent->Add("ScanDepth", m_SearchDepth, std::dec);
+    parent->Add("DisplayPluginsLocateDialog", m_DisplayLocateDialog);
     return parent;
 }
 

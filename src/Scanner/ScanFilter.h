@@ -18,9 +18,6 @@ namespace KSC {
 /// what the description leaves out.
 class KELVO_API KCScanFilter : public CXMLable {
 public:
-    static constexpr int kIncompatibleVersion = -8018;
-    static constexpr int kNotAffiliated = -8019;
-
     // What it wants
     const std::vector<KCFourCC>& GetComponentTypeVector() const { return m_vComponentType; }
     void AddComponentType(KCFourCC type);

@@ -133,7 +133,7 @@ std::string NewKey() {
 bool Greet(const KCSocket& socket, const KSAddress& address, const std::string& origin, const char* url,
            Clock::time_point end) {
     std::string request = std::string("GET /") + address.path + " HTTP/1.1\r\nHost: " + address.host;
-    if (address.port != 80) request += ":" + std::to_string(address.port);
+    if (address.port != 80) request.append(":").append(std::to_string(address.port));
     request += "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n";
     if (!origin.empty()) request += "Origin: " + origin + "\r\n";
     request += "Sec-WebSocket-Key: " + NewKey() + "\r\nSec-WebSocket-Version: 13\r\n\r\n";

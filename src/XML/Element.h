@@ -63,6 +63,10 @@ public:
     void push_back(CXMLElement* child);
     /// The same, for filling the child on the spot.
     CXMLElement* push_sub_element(CXMLElement* child);
+    /// The same with a new element; the values are those of its constructor.
+    CXMLElement* Add(const char* name, const auto&... values) {
+        return push_sub_element(new CXMLElement(name, values...));
+    }
     void ClearSubElements();
     /// Empties everything but the error code.
     void Clear();

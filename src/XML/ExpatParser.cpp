@@ -130,7 +130,7 @@ void KCExpatXMLParser::StartElement(const char* name, const char** attribs) {
         if (IsTooDeep()) return;
         auto& siblings = m_Current->m_SubElements;
         if (siblings.capacity() < 4) siblings.reserve(4);
-        element = m_Current->push_sub_element(new CXMLElement(name));
+        element = m_Current->Add(name);
     } else {
         element->m_Name = name;
     }

@@ -67,7 +67,7 @@ void ToElement(pugi::xml_node node, XML::CXMLElement& element, int level) {
             text += child.value();
             isCDATA |= child.type() == pugi::node_cdata;
         } else if (child.type() == pugi::node_element && level < deepestLevel) {
-            ToElement(child, *element.push_sub_element(new XML::CXMLElement("")), level + 1);
+            ToElement(child, *element.Add(""), level + 1);
         }
     }
     if (text.empty()) return;

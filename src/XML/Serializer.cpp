@@ -187,7 +187,7 @@ size_t KCXMLSerializerReader::get_num_array_elements(const char* name, size_t) {
 KCXMLSerializerWriter::KCXMLSerializerWriter(CXMLElement* root) : KCXMLSerializer(root, false) {}
 
 KCXMLSerializer& KCXMLSerializerWriter::element_name(const char* name, size_t) {
-    m_Current = m_Levels.back().m_Element->push_sub_element(new CXMLElement(name));
+    m_Current = m_Levels.back().m_Element->Add(name);
     return *this;
 }
 

@@ -10,12 +10,6 @@
 
 namespace kvKelvoV13_1_0_186::XML {
 
-namespace {
-
-constexpr int emptyFile = -1039; // has no name
-
-} // namespace
-
 CXMLTreeBuilder::CXMLTreeBuilder(CXMLElement& root)
     : m_Root(root), m_Parser(std::make_unique<KCExpatXMLParser>(root)) {
     root.SetError(eXMLElementIncomplete);
@@ -56,7 +50,7 @@ int CXMLTreeBuilder::BuildFromFile(const FM::KCStPath& path) {
     if (!path.IsExist()) return eFMFileNotFound;
     const FM::KCStFileRead file(path);
     if (!file) return file.GetError();
-    if (file.GetFileSize() == 0) return emptyFile;
+    if (file.GetFileSize() == 0) return kNoContent;
     Utils::KCStMemObj content;
     if (const int error = file.ReadToKCStMemObj(content)) return error;
     return BuildFromKCStMemObj(content);

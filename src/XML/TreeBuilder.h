@@ -37,7 +37,7 @@ public:
     /// Takes a document in pieces; `done` tells whether the root has ended.
     int BuildFromBuffer(const char* data, uint64_t size, bool& done);
     int BuildFromSingleBuffer(const char* data, uint64_t size);
-    /// Calls the idle callback after each 1024 bytes.
+    /// Calls the idle callback after each 1024 bytes, and less often behind the first 65536.
     int BuildFromSingleBufferWithIdle(const char* data, uint64_t size);
     /// An empty block builds nothing and is no error.
     int BuildFromKCStMemObj(const Utils::KCStConstMemObj& block);

@@ -39,7 +39,7 @@ void ReadFromXML_Image(const CXMLElement* element, short& resID, KCFixedString<6
 
 CXMLElement* WriteToXML_Image(const short& resID, const KCFixedString<63>& type, CXMLElement* element) {
     if (resID == -1) return element;
-    CXMLElement* image = element->push_sub_element(new CXMLElement("Image"));
+    CXMLElement* image = element->Add("Image");
     image->SetAttrib("ResID", resID);
     image->SetAttrib("Type", type.c_str());
     return element;

@@ -100,7 +100,7 @@ template <class T> void ReadFromXML_KCSize(const CXMLElement* element, KCSize2D<
 }
 template <class T> CXMLElement* WriteToXML_KCSize(const KCSize2D<T>& size, CXMLElement* element) {
     ValueText::ForEachNumber(size, [element](const char* name, T number) {
-        element->push_back(new CXMLElement(name, number, std::is_integral_v<T> ? std::dec : std::fixed));
+        element->Add(name, number, std::is_integral_v<T> ? std::dec : std::fixed);
     });
     return element;
 }

@@ -342,7 +342,7 @@ TEST(AutomationTexts, AreThoseOfTheMainGUI) {
     EXPECT_EQ(plugin.TranslateTextToControlState(0, "loud", state, nullptr), eTextNotTranslated);
     EXPECT_EQ(state, -1);
     EXPECT_EQ(plugin.SetControlHighlightInfo(0, "Primary", true, false), 0);
-    EXPECT_EQ(plugin.SetControlHighlightInfo(0, "Other", true, false), cALGORITHM::kNoPrimaryGUI);
+    EXPECT_EQ(plugin.SetControlHighlightInfo(0, "Other", true, false), kNoPrimaryGUI);
     gui.instance.plugin->DisposeAdditionalGUIs();
     EXPECT_EQ(plugin.TranslateTextToControlState(0, "9", state, nullptr), eTextNotTranslated);
 }

@@ -3,7 +3,6 @@
 #include "support/TempFolder.h"
 
 #include <gtest/gtest.h>
-#include <sys/mman.h>
 #include <sys/wait.h>
 #include <thread>
 
@@ -159,16 +158,6 @@ TEST(Memory, SharedWhileOthersComeAndGo) {
             }
         });
     for (std::thread& user : users) user.join();
-}
-
-TEST(Memory, Readable) {
-    auto* pages = static_cast<char*>(mmap(nullptr, 3 * 4096, PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
-    mprotect(pages + 2 * 4096, 4096, PROT_NONE);
-    EXPECT_TRUE(readable(pages, 2 * 4096));
-    EXPECT_TRUE(readable(pages + 4095, 2));
-    EXPECT_FALSE(readable(pages + 2 * 4096 - 1, 2));
-    EXPECT_FALSE(readable(nullptr, 1) || readable(pages, SIZE_MAX));
-    munmap(pages, 3 * 4096);
 }
 
 } // namespace

@@ -110,7 +110,7 @@ TEST(RedisClient, MovesDataBetweenPlaces) {
         client.write_data("text", YAML::Load("{path: " + path + ", key: k, hash-name: h, hash-key: f}")), 0);
     EXPECT_EQ(client.write_data("left", YAML::Load("{list-left: l, list-right: l}")), 0);
     EXPECT_EQ(client.write_data("text", YAML::Load("{path: " + folder.Text() + "}")) == 0, false);
-    EXPECT_EQ(client.write_data("text", YAML::Load("{hash-name: h}")), kNothingToDo);
+    EXPECT_EQ(client.write_data("text", YAML::Load("{hash-name: h}")), kNotDone);
     EXPECT_EQ(folder.Read("sub/file.txt"), "text");
     EXPECT_EQ(client.get_hash_value("h", "f"), "text");
     {
@@ -122,7 +122,7 @@ TEST(RedisClient, MovesDataBetweenPlaces) {
     EXPECT_EQ(client.get_type("s"), "set");
 
     std::string text = "before";
-    EXPECT_EQ(client.read_data(YAML::Load("{}"), text), kNothingToDo);
+    EXPECT_EQ(client.read_data(YAML::Load("{}"), text), kNotDone);
     EXPECT_EQ(client.read_data(YAML::Load("{path: /no/such/file}"), text), 0);
     EXPECT_EQ(text, "before");
     EXPECT_EQ(client.read_data(YAML::Load("{path: " + path + "}"), text), 0);

@@ -168,8 +168,7 @@ TEST_F(PluginScanner, AffiliationsAreTakenInTheFiltersOrder) {
         for (const char* affiliation : wanted) filter.AddAffiliation(affiliation);
         RM::KCResContainerUser user(plugin);
         KelvoComponentInfo info;
-        EXPECT_EQ(filter.IsPluginAffiliated(user, info),
-                  std::string(found) == "ksKV" ? KCScanFilter::kNotAffiliated : 0);
+        EXPECT_EQ(filter.IsPluginAffiliated(user, info), std::string(found) == "ksKV" ? kNotAffiliated : 0);
         EXPECT_EQ(info.componentAffiliation, KCFourCC(found));
     }
     RM::CloseResContainer(plugin);

@@ -32,7 +32,7 @@ TEST(PontelClient, AsksAndIsAnswered) {
         return std::vector{Reply(request, asked["args"], asked["action"] == "fail" ? 7 : 0)};
     }));
     KCPontelClient client(eLocalServer);
-    EXPECT_EQ(client.GetError(), KCPontelClient::kNeverConnected);
+    EXPECT_EQ(client.GetError(), kNeverConnected);
     EXPECT_FALSE(client.is_connected());
     ASSERT_TRUE(client.verify_connection());
     EXPECT_TRUE(client.verify_connection()); // by a ping; the connection stays
@@ -146,7 +146,7 @@ TEST(PontelClient, ReadsWhereTheServerListens) {
     KCPontelClient client(ePluginServer1);
     EXPECT_EQ(client.read_config_file(), eFMFileNotFound);
     EXPECT_FALSE(client.verify_connection()); // and there is no program to start
-    EXPECT_EQ(client.GetError(), KCPontelClient::kConnectionFailed);
+    EXPECT_EQ(client.GetError(), kNoLocalServer);
 
     const FM::KCStPath folder(eUserLocalDomain, eKelvoPluginServerConfigFolder);
     const std::string path = std::string(folder.GetNativePathString().c_str()) + ".1";
@@ -159,7 +159,7 @@ TEST(PontelClient, ReadsWhereTheServerListens) {
     for (const char* bad :
          {"", "[]", "{", R"({"url": "127.0.0.1"})", R"({"url": "127.0.0.1", "port": "5000"})",
           R"({"url": "127.0.0.1", "port": true})", R"({"url": "127.0.0.1", "port": 1e300})"})
-        EXPECT_EQ(read(bad), KCPontelClient::kBadConfigFile) << bad;
+        EXPECT_EQ(read(bad), kNoContent) << bad;
     EXPECT_STREQ(client.get_full_address().c_str(), "ws://127.0.0.1:5000");
 }
 

@@ -22,17 +22,14 @@ int Find(std::span<const char* const> words, std::string_view word) {
     return found == words.end() ? -1 : int(found - words.begin());
 }
 
-CXMLElement* Add(CXMLElement& parent, const char* name, const char* text = "") {
-    return parent.push_sub_element(new CXMLElement(name, text));
-}
 void AddUnlessEmpty(CXMLElement& parent, std::unique_ptr<CXMLElement> element) {
     if (!element->m_SubElements.empty()) parent.push_back(element.release());
 }
 void AddRect(CXMLElement& parent, const char* name, const KURect<short>& rect) {
-    XML::WriteToXML_KURect(rect, Add(parent, name));
+    XML::WriteToXML_KURect(rect, parent.Add(name));
 }
 void AddImage(CXMLElement& parent, const char* type, const KCBaseImage& image) {
-    if (image.IsImageLoadable()) image.WriteToXML(Add(parent, "Image"))->SetAttrib("Type", type);
+    if (image.IsImageLoadable()) image.WriteToXML(parent.Add("Image"))->SetAttrib("Type", type);
 }
 
 /// What isn't there leaves the text.
@@ -112,10 +109,10 @@ void UpdateRegistrations(const CXMLElement& list, cALGORITHM* alg, KCGUIControl&
 void WriteDependents(CXMLElement& list, const char* kind, const std::vector<KCGUIControl*>& controls,
                      const std::vector<KCFixedString<63>>& names) {
     for (const KCGUIControl* control : controls)
-        Add(list, kind, control->GetName().c_str())->SetAttrib("Class", control->GetControlClass().c_str());
+        list.Add(kind, control->GetName().c_str())->SetAttrib("Class", control->GetControlClass().c_str());
     for (const auto& name : names) {
         const auto hasName = [&name](const KCGUIControl* control) { return control->GetName() == name; };
-        if (std::ranges::none_of(controls, hasName)) Add(list, kind, name.c_str());
+        if (std::ranges::none_of(controls, hasName)) list.Add(kind, name.c_str());
     }
 }
 
@@ -312,7 +309,7 @@ void KCGUIControl::UpdateImages(const CXMLElement& list) {
 CXMLElement* KCGUIControl::WriteToXMLWithAlg(CXMLElement* element, cALGORITHM* alg) const {
     element->SetAttrib("Name", GetName().c_str());
     element->SetAttrib("Page", m_PageNumber);
-    CXMLElement* controlClass = Add(*element, "Class");
+    CXMLElement* controlClass = element->Add("Class");
     controlClass->SetAttrib("Type", m_GUIControlClass.c_str());
     WriteToXMLWithAlgSelf(controlClass, alg);
 
@@ -320,17 +317,17 @@ CXMLElement* KCGUIControl::WriteToXMLWithAlg(CXMLElement* element, cALGORITHM* a
     WriteDependents(*dependents, "Dependent", m_Dependents, m_DependentNames);
     WriteDependents(*dependents, "DrawDependent", m_DrawDependents, m_DrawDependentNames);
     AddUnlessEmpty(*element, std::move(dependents));
-    if (!m_FatherControlName.empty()) Add(*element, "FatherControl", m_FatherControlName.c_str());
+    if (!m_FatherControlName.empty()) element->Add("FatherControl", m_FatherControlName.c_str());
     const int maxSelection = m_Disabled ? int(m_MaxSelectionLevel) : GetMaxSelection();
-    element->push_back(new CXMLElement("MaxSelection", maxSelection, std::dec));
-    if (m_Direction != eDirectionNone) Add(*element, "Direction", kDirections[m_Direction + 1]);
-    for (const auto& name : m_GroupNames) Add(*element, "Group")->SetAttrib("Name", name.c_str());
-    Add(*element, "DisableMode", kDisableModes[m_DisableMode]);
+    element->Add("MaxSelection", maxSelection, std::dec);
+    if (m_Direction != eDirectionNone) element->Add("Direction", kDirections[m_Direction + 1]);
+    for (const auto& name : m_GroupNames) element->Add("Group")->SetAttrib("Name", name.c_str());
+    element->Add("DisableMode", kDisableModes[m_DisableMode]);
 
     auto flags = std::make_unique<CXMLElement>("Flags");
     WriteFlags(*flags);
-    if (GetSelectableFlag(eNoMultipleSelection)) Add(*flags, "NoMultipleSelection");
-    if (GetSelectableFlag(eAllowShiftMod)) Add(*flags, "AllowShiftMod");
+    if (GetSelectableFlag(eNoMultipleSelection)) flags->Add("NoMultipleSelection");
+    if (GetSelectableFlag(eAllowShiftMod)) flags->Add("AllowShiftMod");
     AddUnlessEmpty(*element, std::move(flags));
 
     const KURect<short>& rect = GetDrawableRect();
@@ -350,7 +347,7 @@ void KCGUIControl::WriteImages(CXMLElement& element) const {
                                                                        {"ForeGround", m_ForegroundImages}};
     for (const auto& [type, images] : layers) {
         if (images.Empty()) continue;
-        CXMLElement* list = Add(element, "ImageList");
+        CXMLElement* list = element.Add("ImageList");
         list->SetAttrib("Type", type);
         images.WriteToXML(list);
     }
@@ -359,9 +356,9 @@ void KCGUIControl::WriteImages(CXMLElement& element) const {
     AddImage(*list, "AlphaSelection", m_AlphaSelection);
     AddImage(*list, "ScaleMarksMask", m_ScaleMarksMask);
     if (!m_AdditionalImages.Empty()) {
-        CXMLElement* additional = Add(*list, "AdditionalImages");
+        CXMLElement* additional = list->Add("AdditionalImages");
         m_AdditionalImages.GetImagePtr(0, 0)
-            ->WriteToXML(Add(*additional, "Image"))
+            ->WriteToXML(additional->Add("Image"))
             ->SetAttrib("SequenceSteps", int(m_AdditionalImages.GetImagesVectorSize()));
         WriteFromXMLAdditionalBitmapListSelf(additional);
     }

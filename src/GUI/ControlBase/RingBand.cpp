@@ -21,21 +21,20 @@ const std::array<KCPoint2D<double>, kFullCircle>& GetDirections() {
     return directions;
 }
 
-short Truncate(double value) { return short(std::clamp(value, -32768.0, 32767.0)); }
-
 } // namespace
 
 KCPoint2D<short> GetRingPoint(int degree, double radius) {
     const int place = degree % kFullCircle;
     const KCPoint2D<double>& direction = GetDirections()[size_t(place < 0 ? place + kFullCircle : place)];
-    return {Truncate(kRingRadius + radius * direction.x), Truncate(kRingRadius + radius * direction.y)};
+    return {Coordinate::ToShort(kRingRadius + radius * direction.x),
+            Coordinate::ToShort(kRingRadius + radius * direction.y)};
 }
 
 KURect<short> GetRingRect(KURect<short> rect, double thickness) {
     if (rect.IsEmpty()) return rect;
     const double half = thickness / 2, edge = 1;
-    rect.Expand(Truncate(std::ceil(half * rect.Width() / rect.Height() + edge)),
-                Truncate(std::ceil(half + edge)));
+    rect.Expand(Coordinate::ToShort(std::ceil(half * rect.Width() / rect.Height() + edge)),
+                Coordinate::ToShort(std::ceil(half + edge)));
     return rect;
 }
 

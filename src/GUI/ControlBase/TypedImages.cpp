@@ -17,7 +17,7 @@ bool ReadTypedImage(const XML::CXMLElement& element, KTImageTypes types, KCBaseI
 void WriteTypedImages(XML::CXMLElement& parent, KTImageTypes types, const KCBaseImageVector& images) {
     for (size_t i = 0; i < types.size(); ++i) {
         if (!images.IsImageLoadable(i)) continue;
-        XML::CXMLElement* element = parent.push_sub_element(new XML::CXMLElement("Image"));
+        XML::CXMLElement* element = parent.Add("Image");
         images.GetImagePtr(i, 0)->WriteToXML(element);
         element->SetAttrib("Type", types[i]);
     }

@@ -157,23 +157,20 @@ void CDigitDisplay_X::ReadDigits(const XML::CXMLElement& list) {
 }
 
 XML::CXMLElement* CDigitDisplay_X::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
-    const auto add = [](XML::CXMLElement* parent, const char* name, const char* text = "") {
-        return parent->push_sub_element(new XML::CXMLElement(name, text));
-    };
-    XML::CXMLElement* list = m_Digits.empty() ? nullptr : add(element, "DigitList");
+    XML::CXMLElement* list = m_Digits.empty() ? nullptr : element->Add("DigitList");
     for (const auto& [key, image] : m_Digits) {
-        XML::CXMLElement* digit = add(list, "Image");
+        XML::CXMLElement* digit = list->Add("Image");
         digit->SetAttrib("Color", key.first);
         image.WriteToXML(digit)->SetAttrib("Type", UTF8FromChar(int32_t(key.second)).c_str());
     }
-    if (m_UseFirstDigitAsStatus) add(element, "UseFirstDigitAsStatusIndication");
-    if (m_AlwaysDisplayMaximum) add(element, "AlwaysDisplayMaximumDigits");
-    if (m_AlwaysShowSign) add(element, "AlwaysShowSign");
-    element->push_back(new XML::CXMLElement("MaximumDisplayDigits", m_MaximumDigits, std::dec));
+    if (m_UseFirstDigitAsStatus) element->Add("UseFirstDigitAsStatusIndication");
+    if (m_AlwaysDisplayMaximum) element->Add("AlwaysDisplayMaximumDigits");
+    if (m_AlwaysShowSign) element->Add("AlwaysShowSign");
+    element->Add("MaximumDisplayDigits", m_MaximumDigits, std::dec);
     const KURect<short> area = m_DrawArea.GetInGUI(GetDrawableRect());
     if (std::max({area.top, area.left, area.bottom, area.right}) > 0)
-        XML::WriteToXML_KURect(area, add(element, "DigitDrawArea"));
-    add(element, "DigitsAlignment", kAlignments[m_Alignment]);
+        XML::WriteToXML_KURect(area, element->Add("DigitDrawArea"));
+    element->Add("DigitsAlignment", kAlignments[m_Alignment]);
     return element;
 }
 

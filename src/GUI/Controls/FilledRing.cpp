@@ -81,16 +81,14 @@ void CRotationKnob::FilledRingData::ReadFromXML(const XML::CXMLElement& element)
 }
 
 void CRotationKnob::FilledRingData::WriteToXML(XML::CXMLElement& parent) const {
-    XML::CXMLElement* ring = parent.push_sub_element(new XML::CXMLElement("DrawFilledRing"));
+    XML::CXMLElement* ring = parent.Add("DrawFilledRing");
     ring->SetAttrib("Value", m_IsOn ? "On" : "Off");
-    XML::WriteToXML_KCRGBAColor(m_Color, ring->push_sub_element(new XML::CXMLElement("Color")));
-    ring->push_back(new XML::CXMLElement("Thickness", m_Thickness, std::fixed));
-    ring->push_back(new XML::CXMLElement("StartDegree", m_StartDegree, std::dec));
-    ring->push_back(new XML::CXMLElement("EndDegree", m_EndDegree, std::dec));
+    XML::WriteToXML_KCRGBAColor(m_Color, ring->Add("Color"));
+    ring->Add("Thickness", m_Thickness, std::fixed);
+    ring->Add("StartDegree", m_StartDegree, std::dec);
+    ring->Add("EndDegree", m_EndDegree, std::dec);
     auto images = std::make_unique<XML::CXMLElement>("ImageList");
     for (const auto& [type, image] : {std::pair("Gloss", &m_Gloss), std::pair("Rotating", &m_Rotating)})
-        if (image->IsImageLoadable())
-            image->WriteToXML(images->push_sub_element(new XML::CXMLElement("Image")))
-                ->SetAttrib("Type", type);
+        if (image->IsImageLoadable()) image->WriteToXML(images->Add("Image"))->SetAttrib("Type", type);
     if (!images->m_SubElements.empty()) ring->push_back(images.release());
 }

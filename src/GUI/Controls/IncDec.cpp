@@ -83,13 +83,12 @@ void CIncDec::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element, cALGORITHM
 }
 
 XML::CXMLElement* CIncDec::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM* alg) const {
-    element->push_back(new XML::CXMLElement("Constant", FormatShortest(m_Constant).c_str()));
-    element->push_back(new XML::CXMLElement("Resolution", FormatShortest(GetInterval()).c_str()));
+    element->Add("Constant", FormatShortest(m_Constant).c_str());
+    element->Add("Resolution", FormatShortest(GetInterval()).c_str());
     const std::pair<const char*, const std::vector<double>&> lists[] = {
         {"Rates", m_Rates}, {"WhenToChangeRates", m_WhenToChangeRates}};
     for (const auto& [name, numbers] : lists)
-        if (!numbers.empty())
-            XML::WriteToXML_Float_Vector(numbers, element->push_sub_element(new XML::CXMLElement(name)));
+        if (!numbers.empty()) XML::WriteToXML_Float_Vector(numbers, element->Add(name));
     return CToggle_X::WriteToXMLWithAlgSelf(element, alg);
 }
 

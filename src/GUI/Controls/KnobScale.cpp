@@ -66,7 +66,7 @@ void KCKnobRange::ReadFromXML(const XML::CXMLElement& element) {
 
 void KCKnobRange::WriteToXML(XML::CXMLElement& parent) const {
     if (m_MinAngle == 0 && m_MaxAngle == 360 && !m_IsCounterClockwise) return;
-    XML::CXMLElement* range = parent.push_sub_element(new XML::CXMLElement("AngleRange"));
+    XML::CXMLElement* range = parent.Add("AngleRange");
     if (m_MinAngle != 0) range->SetAttrib("minAngle", m_MinAngle);
     if (m_MaxAngle != 360) range->SetAttrib("maxAngle", m_MaxAngle);
     if (m_IsCounterClockwise) range->SetAttrib("direction", "CCW");
@@ -131,7 +131,7 @@ void KCScaleMarks::ReadFromXML(const XML::CXMLElement& element) {
 void KCScaleMarks::WriteToXML(XML::CXMLElement& parent) const {
     if (m_Mode == eNoMarks) return;
     const bool isStepped = m_Mode == eRealWorldSteps || m_Mode == eStatesSteps;
-    XML::CXMLElement* marks = parent.push_sub_element(new XML::CXMLElement("ScaleMarksScaling"));
+    XML::CXMLElement* marks = parent.Add("ScaleMarksScaling");
     marks->SetAttrib("scaleType", kModes[isStepped ? m_Mode : ePredefined]);
     if (isStepped) marks->m_Text = FormatShortest(m_Step);
 }

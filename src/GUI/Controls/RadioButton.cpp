@@ -184,14 +184,13 @@ void CRadioButton_X::UpdateFromXMLWithAlgSelf(const XML::CXMLElement* element, c
 
 XML::CXMLElement* CRadioButton_X::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
     if (m_DivisionLists.empty()) {
-        element->push_back(new XML::CXMLElement("NumVertDivisions", m_Rows, std::dec));
-        element->push_back(new XML::CXMLElement("NumHorizDivisions", m_Columns, std::dec));
+        element->Add("NumVertDivisions", m_Rows, std::dec);
+        element->Add("NumHorizDivisions", m_Columns, std::dec);
     }
     for (const KTDivisions& divisions : m_DivisionLists) {
-        XML::CXMLElement* list = element->push_sub_element(new XML::CXMLElement("DivisionList"));
+        XML::CXMLElement* list = element->Add("DivisionList");
         for (const RadioButtonDivision& division : divisions)
-            division.WriteToXML(
-                list->push_sub_element(new XML::CXMLElement(division.IsOff() ? "OffDivision" : "Division")));
+            division.WriteToXML(list->Add(division.IsOff() ? "OffDivision" : "Division"));
     }
     return element;
 }

@@ -79,14 +79,11 @@ void RadioButtonDivision::ReadFromXML(const XML::CXMLElement* element) {
 }
 
 XML::CXMLElement* RadioButtonDivision::WriteToXML(XML::CXMLElement* element) const {
-    const auto add = [element](const char* name) {
-        return element->push_sub_element(new XML::CXMLElement(name));
-    };
     element->SetAttrib("ID", m_ID);
-    m_Image.WriteToXML(add("Image"));
+    m_Image.WriteToXML(element->Add("Image"));
     if (m_IsOff) return element;
-    XML::WriteToXML_KURect(m_Rect, add("Rect"));
-    XML::CXMLElement* neighbors = add("Neighbors");
+    XML::WriteToXML_KURect(m_Rect, element->Add("Rect"));
+    XML::CXMLElement* neighbors = element->Add("Neighbors");
     for (const auto& neighbor : kNeighbors)
         neighbors->SetAttrib(neighbor.name, GetNeighbor(neighbor.direction));
     return element;

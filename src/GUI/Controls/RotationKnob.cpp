@@ -37,9 +37,9 @@ std::vector<KCPoint2D<short>> ReadPoints(const XML::CXMLElement& list, size_t co
 }
 
 void WritePoints(XML::CXMLElement& parent, const std::vector<KCPoint2D<short>>& points) {
-    XML::CXMLElement* list = parent.push_sub_element(new XML::CXMLElement("KnobCenterPointsForMouseUp"));
+    XML::CXMLElement* list = parent.Add("KnobCenterPointsForMouseUp");
     for (size_t i = 0; i < points.size(); ++i) {
-        XML::CXMLElement* point = list->push_sub_element(new XML::CXMLElement("Point"));
+        XML::CXMLElement* point = list->Add("Point");
         point->SetAttrib("Index", int(i));
         XML::WriteToXML_KCPoint(points[i], point);
     }
@@ -49,14 +49,10 @@ void WritePoints(XML::CXMLElement& parent, const std::vector<KCPoint2D<short>>& 
 void WidenLimits(const KCParamRegistrationData& registration, const bool* modifiers, KURect<double>& limits) {
     if (registration.GetParam()->IsContinuousParamCyclic()) return;
     const double state = GetFraction(registration, registration.GetValue()) * 1000;
-    if (registration.IsRegisteredToType(eRegisterMouseVertical, modifiers)) {
-        limits.top = std::min(limits.top, state);
-        limits.bottom = std::max(limits.bottom, state);
-    }
-    if (registration.IsRegisteredToType(eRegisterMouseHorizontal, modifiers)) {
-        limits.left = std::min(limits.left, state);
-        limits.right = std::max(limits.right, state);
-    }
+    if (registration.IsRegisteredToType(eRegisterMouseVertical, modifiers))
+        Coordinate::Widen(limits.top, limits.bottom, state);
+    if (registration.IsRegisteredToType(eRegisterMouseHorizontal, modifiers))
+        Coordinate::Widen(limits.left, limits.right, state);
 }
 
 } // namespace
@@ -254,24 +250,21 @@ void CRotationKnob::UpdateFromXMLWithAlgSelf(const XML::CXMLElement* element, cA
 }
 
 XML::CXMLElement* CRotationKnob::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
-    const auto add = [element](const char* name) {
-        return element->push_sub_element(new XML::CXMLElement(name));
-    };
     if (m_Frames.count != 0) {
-        XML::CXMLElement* frames = add("Image");
+        XML::CXMLElement* frames = element->Add("Image");
         m_Frames.WriteToXML(*frames);
         if (m_RunLength != m_Frames.count) frames->SetAttrib("SubSequenceSteps", int(m_RunLength));
     }
     if (m_Masks.count != 0) {
-        XML::CXMLElement* masks = add("Image");
+        XML::CXMLElement* masks = element->Add("Image");
         m_Masks.WriteToXML(*masks);
         masks->SetAttrib("Type", "Alpha");
     }
-    if (m_IsStepped) add("DiscreteStep");
-    if (m_IsQuantized) add("SequenceQuantize");
+    if (m_IsStepped) element->Add("DiscreteStep");
+    if (m_IsQuantized) element->Add("SequenceQuantize");
     m_Range.WriteToXML(*element);
     if (m_Center != GetDrawableRect().Center())
-        XML::WriteToXML_KCPoint(m_Center - GetDrawableRect().TopLeft(), add("KnobCenter"));
+        XML::WriteToXML_KCPoint(m_Center - GetDrawableRect().TopLeft(), element->Add("KnobCenter"));
     m_Marks.WriteToXML(*element);
     if (!m_ReleasePoints.empty()) WritePoints(*element, m_ReleasePoints);
     if (m_Ring) m_Ring->WriteToXML(*element);

@@ -159,7 +159,7 @@ XML::CXMLElement* CRotationKnobModRings::WriteToXMLWithAlgSelf(XML::CXMLElement*
                                                                cALGORITHM* alg) const {
     CRotationKnob::WriteToXMLWithAlgSelf(element, alg);
     if (m_Rings.radiusStep != 0) {
-        XML::CXMLElement* ring = element->push_sub_element(new XML::CXMLElement("Ring"));
+        XML::CXMLElement* ring = element->Add("Ring");
         ring->SetAttrib("InnerRadius", m_Rings.innerRadius);
         ring->SetAttrib("Thickness", int(m_Rings.thickness));
         if (m_Rings.offset.x != 0) ring->SetAttrib("OffsetX", m_Rings.offset.x);
@@ -168,10 +168,9 @@ XML::CXMLElement* CRotationKnobModRings::WriteToXMLWithAlgSelf(XML::CXMLElement*
         ring->SetAttrib("EndDegree", m_Rings.endDegree);
     }
     if (GetDotSize() != 2 * m_Rings.GetRadius(kNumRings - 1)) {
-        XML::CXMLElement* dot = element->push_sub_element(new XML::CXMLElement("Dot"));
+        XML::CXMLElement* dot = element->Add("Dot");
         dot->SetAttrib("DrawRectSize", GetDotSize());
-        if (m_DotColor != kModDotColor)
-            XML::WriteToXML_KCRGBAColor(m_DotColor, dot->push_sub_element(new XML::CXMLElement("Color")));
+        if (m_DotColor != kModDotColor) XML::WriteToXML_KCRGBAColor(m_DotColor, dot->Add("Color"));
     }
     return element;
 }

@@ -69,7 +69,7 @@ void CScrollerButton::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element, cA
 }
 
 XML::CXMLElement* CScrollerButton::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM* alg) const {
-    if (m_Type != eDoesNothing) element->push_back(new XML::CXMLElement(kTypes[m_Type]));
+    if (m_Type != eDoesNothing) element->Add(kTypes[m_Type]);
     return CIncDec::WriteToXMLWithAlgSelf(element, alg);
 }
 
@@ -150,7 +150,6 @@ void CScroller::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element, cALGORIT
 
 XML::CXMLElement* CScroller::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
     if (m_ScrollColor.red || m_ScrollColor.green || m_ScrollColor.blue)
-        XML::WriteToXML_KCRGBAColor(m_ScrollColor,
-                                    element->push_sub_element(new XML::CXMLElement("ScrollColor")));
+        XML::WriteToXML_KCRGBAColor(m_ScrollColor, element->Add("ScrollColor"));
     return element;
 }

@@ -285,28 +285,22 @@ void CSlider_X::UpdateFromXMLWithAlgSelf(const XML::CXMLElement* element, cALGOR
 }
 
 XML::CXMLElement* CSlider_X::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
-    const auto add = [element](const char* name) {
-        return element->push_sub_element(new XML::CXMLElement(name));
-    };
     const auto addPlace = [&](const char* name, const KCInnerRect& described) {
         const KURect<short> rect = Place(described);
-        if (rect != GetDrawableRect()) XML::WriteToXML_KURect(rect, add(name));
+        if (rect != GetDrawableRect()) XML::WriteToXML_KURect(rect, element->Add(name));
     };
-    if (m_Slit) WriteToXMLSliderSlit(add("Slit"));
+    if (m_Slit) WriteToXMLSliderSlit(element->Add("Slit"));
     addPlace("ThumbMovementArea", m_DescribedThumbArea);
     addPlace("BackGroundPictRect", m_DescribedPictRect);
     if (m_TextFromThumb.Width() > 0)
-        XML::WriteToXML_KURect(m_TextFromThumb, add("TextWindowRelativeToThumb"));
-    if (m_IsResetFromRect) add("ResetFromRect");
-    if (m_Shadow.IsImageLoadable()) m_Shadow.WriteToXML(add("Image"))->SetAttrib("Type", "Shadow");
+        XML::WriteToXML_KURect(m_TextFromThumb, element->Add("TextWindowRelativeToThumb"));
+    if (m_IsResetFromRect) element->Add("ResetFromRect");
+    if (m_Shadow.IsImageLoadable()) m_Shadow.WriteToXML(element->Add("Image"))->SetAttrib("Type", "Shadow");
     return element;
 }
 
 void CSlider_X::WriteToXMLSliderSlit(XML::CXMLElement* element) const {
-    const auto addList = [element](const char* name) {
-        return element->push_sub_element(new XML::CXMLElement(name))
-            ->push_sub_element(new XML::CXMLElement("ImageList"));
-    };
+    const auto addList = [element](const char* name) { return element->Add(name)->Add("ImageList"); };
     m_Slit->foreground.WriteToXML(addList("ForeGroundImageList"));
     m_Slit->background.WriteToXML(addList("BackGroundImageList"));
     WriteSelectionImages(*addList("SelectionImageList"), m_Slit->selection);

@@ -142,21 +142,18 @@ int CSliderModStripes_X::ReadFromXMLCustom(const XML::CXMLElement* element) {
 
 XML::CXMLElement* CSliderModStripes_X::WriteToXMLWithAlgSelf(XML::CXMLElement* element,
                                                              cALGORITHM* alg) const {
-    const auto add = [element](const char* name) {
-        return element->push_sub_element(new XML::CXMLElement(name));
-    };
     CSlider_X::WriteToXMLWithAlgSelf(element, alg);
     const bool hasPath = GetPathLength() != GetLength(), hasColor = m_DotColor != kModDotColor;
     if (hasPath || m_DotPosition != 0 || hasColor) {
-        XML::CXMLElement* dot = add("Dot");
+        XML::CXMLElement* dot = element->Add("Dot");
         if (hasPath) dot->SetAttrib("PathLength", m_DotPathLength);
         if (m_DotPosition != 0) dot->SetAttrib("Position", m_DotPosition);
-        if (hasColor)
-            XML::WriteToXML_KCRGBAColor(m_DotColor, dot->push_sub_element(new XML::CXMLElement("Color")));
+        if (hasColor) XML::WriteToXML_KCRGBAColor(m_DotColor, dot->Add("Color"));
     }
-    XML::CXMLElement* all = add("AllStripes");
+    XML::CXMLElement* all = element->Add("AllStripes");
     all->SetAttrib("Length", m_Length);
     all->SetAttrib("Thickness", m_Thickness);
-    for (const FilledStripeDataMod& stripe : m_Stripes) add("Stripe")->SetAttrib("Position", stripe.position);
+    for (const FilledStripeDataMod& stripe : m_Stripes)
+        element->Add("Stripe")->SetAttrib("Position", stripe.position);
     return element;
 }

@@ -167,7 +167,7 @@ bool StorePicture(const KelvoComponentInfo& component, const CXMLElement& list,
 void SetNumber(CXMLElement& rect, const char* name, int value) {
     if (rect.m_SubElements.empty()) return rect.SetAttrib(name, value);
     CXMLElement* number = rect.SubElement(name);
-    if (!number) number = rect.push_sub_element(new CXMLElement(name));
+    if (!number) number = rect.Add(name);
     number->m_Text = std::to_string(value);
 }
 
@@ -179,8 +179,7 @@ void AddOffset(CXMLElement& entry, const CXMLElement& place, KCPoint2D<int> dist
     };
     const auto found = std::ranges::find_if(entry.m_SubElements, isForThem);
     CXMLElement* offset = found == entry.m_SubElements.end() ? nullptr : *found;
-    if (!offset)
-        CopyComponents(place, *(offset = entry.push_sub_element(new CXMLElement("ControlRectOffset"))));
+    if (!offset) CopyComponents(place, *(offset = entry.Add("ControlRectOffset")));
     KURect<int> rect;
     XML::ReadFromXML_KURect(offset, rect);
     SetNumber(*offset, "left", rect.left + distance.x);
@@ -228,7 +227,7 @@ bool StoreChange(const KCGUIChanges::KSChange& change, const KelvoComponentInfo&
             {scale * (change.now.left - change.before.left), scale * (change.now.top - change.before.top)});
     if (change.now.Width() != change.before.Width() || change.now.Height() != change.before.Height()) {
         CXMLElement* rect = Find(component, *entry, "ControlRect");
-        if (!rect) rect = entry->push_sub_element(new CXMLElement("ControlRect"));
+        if (!rect) rect = entry->Add("ControlRect");
         SetNumber(*rect, "width", scale * change.now.Width());
         SetNumber(*rect, "height", scale * change.now.Height());
     }

@@ -42,10 +42,10 @@ bool KCGUIEditorPageTableMaker::OutputToXML() const {
     int index = 0;
     for (const KCClickedControls::KSEntry& entry : m_Clicked.Get()) {
         if (index % m_PerPage == 0) {
-            page = root.push_sub_element(new XML::CXMLElement("Page"));
+            page = root.Add("Page");
             page->SetAttrib("num", index / m_PerPage + 1);
         }
-        page->push_back(new XML::CXMLElement("ID", entry.name.c_str()));
+        page->Add("ID", entry.name.c_str());
         ++index;
     }
     const KCFixedString<63> name = KCFixedString<63>("")

@@ -33,9 +33,9 @@ void KCGUIEditorTabMapMaker::AddControl(KCGUIControl* control) {
 
 void KCGUIEditorTabMapMaker::OutputToXML(const char* direction) {
     XML::CXMLElement root("TabOrder_List");
-    XML::CXMLElement* order = root.push_sub_element(new XML::CXMLElement(direction));
+    XML::CXMLElement* order = root.Add(direction);
     for (const KCClickedControls::KSEntry& entry : m_Clicked.Get())
-        order->push_sub_element(new XML::CXMLElement("Control"))->SetAttrib("Name", entry.name.c_str());
+        order->Add("Control")->SetAttrib("Name", entry.name.c_str());
     const KCFixedString<63> name = KCFixedString<63>("") << m_Algorithm->GetAlgSubType() << " OutputTab.xml";
     FM::KCStPath path;
     if (m_Owner->GetFileFromUser(path, name) == eNoErr &&

@@ -32,7 +32,7 @@ struct KSPreferenceFile {
     void Write(XML::CXMLElement& tree, const KCFixedStringBase& which, const char* text) const {
         XML::CXMLElement* child = Find(tree, which);
         if (!child) {
-            child = tree.push_sub_element(new XML::CXMLElement(entry));
+            child = tree.Add(entry);
             child->AddAttrib(key, which.c_str());
         }
         child->m_Text = text;

@@ -204,8 +204,7 @@ void CArcMarker_X::DrawLines(kvGS::KCGraphicStreamBinaryWriter& writer) {
     const KCPoint2D<short> place = GetRingPoint(int(GetMarkDegree() + 0.5), kRingRadius);
     const auto end = [&](double length) {
         const auto stretch = [length](short coordinate, short size) {
-            const double moved = (coordinate - kRingRadius) * (1 + length / size) + kRingRadius;
-            return short(std::clamp(moved, -32768.0, 32767.0));
+            return Coordinate::ToShort((coordinate - kRingRadius) * (1 + length / size) + kRingRadius);
         };
         return KCPoint2D<short>(stretch(place.x, m_GeneralRect1.Width()),
                                 stretch(place.y, m_GeneralRect1.Height()));

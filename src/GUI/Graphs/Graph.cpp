@@ -163,22 +163,19 @@ void KCGraph::UpdateFromXMLWithAlgSelf(const XML::CXMLElement* element, cALGORIT
 }
 
 XML::CXMLElement* KCGraph::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
-    const auto add = [element](const char* name) {
-        return element->push_sub_element(new XML::CXMLElement(name));
-    };
     const KCRGBAColor& color = m_BackgroundColor;
     if (color.red != 0 || color.green != 0 || color.blue != 0)
-        XML::WriteToXML_KCRGBAColor(color, add("BKGColor"));
+        XML::WriteToXML_KCRGBAColor(color, element->Add("BKGColor"));
     if (!m_GlossImages.Empty()) {
-        XML::CXMLElement* gloss = add("ImageList");
+        XML::CXMLElement* gloss = element->Add("ImageList");
         gloss->SetAttrib("Type", "Gloss");
         m_GlossImages.WriteToXML(gloss);
     }
     const KURect<short> drawArea = GetDrawArea(), clippingArea = GetClippingArea();
-    if (drawArea != GetDrawableRect()) XML::WriteToXML_KURect(drawArea, add("DrawArea"));
-    if (clippingArea != drawArea) XML::WriteToXML_KURect(clippingArea, add("ClippingArea"));
-    if (m_DependentsOutsideClipping) add("DrawDependentsOutsideClippingRect");
-    if (m_FixedZOrder) add("FixedMarkersZOrder");
+    if (drawArea != GetDrawableRect()) XML::WriteToXML_KURect(drawArea, element->Add("DrawArea"));
+    if (clippingArea != drawArea) XML::WriteToXML_KURect(clippingArea, element->Add("ClippingArea"));
+    if (m_DependentsOutsideClipping) element->Add("DrawDependentsOutsideClippingRect");
+    if (m_FixedZOrder) element->Add("FixedMarkersZOrder");
     return element;
 }
 

@@ -98,17 +98,14 @@ void CMultipartVuMeter::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element, 
 }
 
 XML::CXMLElement* CMultipartVuMeter::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
-    const auto add = [element](const char* name) {
-        return element->push_sub_element(new XML::CXMLElement(name));
-    };
-    element->push_back(new XML::CXMLElement("MeterSections", m_NumSections, std::dec));
-    if (m_Marker.IsImageLoadable()) m_Marker.WriteToXML(add("Image"))->SetAttrib("Type", "Marker");
-    if (m_IsResetByText) add("ResetOnlyOnValueWin");
+    element->Add("MeterSections", m_NumSections, std::dec);
+    if (m_Marker.IsImageLoadable()) m_Marker.WriteToXML(element->Add("Image"))->SetAttrib("Type", "Marker");
+    if (m_IsResetByText) element->Add("ResetOnlyOnValueWin");
     const std::pair<const char*, const KCRGBAColor&> colors[] = {{"TextNormalColor", m_NormalColor},
                                                                  {"TextClipColor", m_ClipColor}};
     for (const auto& [name, color] : colors)
         if (color.red != 0 || color.green != 0 || color.blue != 0)
-            XML::WriteToXML_KCRGBAColor(color, add(name));
+            XML::WriteToXML_KCRGBAColor(color, element->Add(name));
     return element;
 }
 

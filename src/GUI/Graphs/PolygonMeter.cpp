@@ -10,7 +10,6 @@ using kvGS::KCGraphicStreamBinaryWriter;
 
 namespace {
 
-constexpr double kMaxState = 1000;
 constexpr KCRGBAColor kBlack(0, 0, 0, 255);
 constexpr const char* kZoneColors[] = {"MeterColor1", "MeterColor2", "MeterColor3"};
 
@@ -101,15 +100,12 @@ void KCPolygonMeter::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element, cAL
 }
 
 XML::CXMLElement* KCPolygonMeter::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
-    const auto add = [element](const char* name) {
-        return element->push_sub_element(new XML::CXMLElement(name));
-    };
     for (size_t i = 0; i < m_ZoneColors.size(); ++i)
-        XML::WriteToXML_KCRGBAColor(m_ZoneColors[i], add(kZoneColors[i]));
-    XML::WriteToXML_KCRGBAColor(m_ClipColor, add("MeterClipColor"));
-    if (m_BackgroundColor) XML::WriteToXML_KCRGBAColor(*m_BackgroundColor, add("BackgroundColor"));
+        XML::WriteToXML_KCRGBAColor(m_ZoneColors[i], element->Add(kZoneColors[i]));
+    XML::WriteToXML_KCRGBAColor(m_ClipColor, element->Add("MeterClipColor"));
+    if (m_BackgroundColor) XML::WriteToXML_KCRGBAColor(*m_BackgroundColor, element->Add("BackgroundColor"));
     if (!m_ColorSwitchValues.empty())
-        XML::WriteToXML_Float_Vector(m_ColorSwitchValues, add("ColorSwitchValues"));
+        XML::WriteToXML_Float_Vector(m_ColorSwitchValues, element->Add("ColorSwitchValues"));
     return element;
 }
 

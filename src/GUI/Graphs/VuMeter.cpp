@@ -69,7 +69,7 @@ void CVuMeter_X::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element, cALGORI
 }
 
 XML::CXMLElement* CVuMeter_X::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
-    if (m_IsFillControl) element->push_back(new XML::CXMLElement("UsedAsFillControl"));
+    if (m_IsFillControl) element->Add("UsedAsFillControl");
     return element;
 }
 

@@ -21,8 +21,6 @@ using PluginViewManager::KEKeyCode;
 
 namespace {
 
-constexpr double kMaxState = 1000;
-
 double GetValidZoom(double zoom) { return std::isfinite(zoom) && zoom > 0 ? zoom : 1; }
 
 /// How far a state is from the lower end of a display area of this length.
@@ -500,7 +498,7 @@ void KCZoomVerticesGraph::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element
 XML::CXMLElement* KCZoomVerticesGraph::WriteToXMLWithAlgSelf(XML::CXMLElement* element,
                                                              cALGORITHM* alg) const {
     KCGraph::WriteToXMLWithAlgSelf(element, alg);
-    if (m_ClearMasterOnRelease) element->push_back(new XML::CXMLElement("ClearMasterVertexOnMouseUp"));
+    if (m_ClearMasterOnRelease) element->Add("ClearMasterVertexOnMouseUp");
     return element;
 }
 

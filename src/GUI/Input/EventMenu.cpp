@@ -1,5 +1,6 @@
 #include "GUI/Input/EventMenu.h"
 
+#include "Core/Errors.h"
 #include "GUI/Input/EventRecord.h"
 
 using namespace PluginViewManager;

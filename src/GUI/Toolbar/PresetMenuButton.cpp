@@ -66,6 +66,6 @@ void X_CPresetMenuButton::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element
 XML::CXMLElement* X_CPresetMenuButton::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
     KCFixedString<31> factor;
     factor.append_double_with_precision(m_TriangleScalingFactor, 6);
-    element->push_back(new XML::CXMLElement("TriangleScalingFactor", factor.c_str()));
+    element->Add("TriangleScalingFactor", factor.c_str());
     return element;
 }

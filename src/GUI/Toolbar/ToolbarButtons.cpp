@@ -46,9 +46,9 @@ void CToolReset_X::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element, cALGO
 
 XML::CXMLElement* CToolReset_X::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
     if (GetParamRegDataVec().empty()) return element;
-    XML::CXMLElement* list = element->push_sub_element(new XML::CXMLElement("ParameterList"));
+    XML::CXMLElement* list = element->Add("ParameterList");
     for (const KCParamRegistrationData& registration : GetParamRegDataVec())
-        registration.WriteToXML(list->push_sub_element(new XML::CXMLElement("Param")), GetDrawableRect());
+        registration.WriteToXML(list->Add("Param"), GetDrawableRect());
     return element;
 }
 

@@ -91,6 +91,6 @@ void KCHistoryButton::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element, cA
 }
 
 XML::CXMLElement* KCHistoryButton::WriteToXMLWithAlgSelf(XML::CXMLElement* element, cALGORITHM*) const {
-    if (m_bHistoryMenu) element->push_back(new XML::CXMLElement("HistoryMenu"));
+    if (m_bHistoryMenu) element->Add("HistoryMenu");
     return element;
 }

@@ -107,7 +107,6 @@ struct queue {
     int menus = 0;     // open ones: the mouse is theirs
     key_set keys;      // as of the message in hand
     key_hook keyboard_hook = nullptr;
-    point at{};
     uint64_t extra = 0;
     dpi_mode awareness = dpi_mode::per_monitor_2;
 

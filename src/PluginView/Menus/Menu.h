@@ -23,12 +23,6 @@ struct KSPluginView;
 
 namespace kvKelvoV13_1_0_186::PluginViewManager {
 
-// Codes of menus, besides those of Core/Errors.h
-inline constexpr int kNoMenuItem = -13007;
-inline constexpr int kNoSubMenu = -13008;
-inline constexpr int kMenuNotCreated = -13501;
-inline constexpr int kNoMenu = -13503;
-
 /// States of an item. Others may stand beside them, without effect.
 enum KEMenuItemFlags : unsigned {
     eItemSeparator = 1,

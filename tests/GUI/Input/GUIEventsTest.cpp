@@ -189,7 +189,9 @@ TEST_F(GUIEvents, APressElsewhereComesAfterTheTextBox) {
         DoubleClick(110, 110);
         EXPECT_TRUE(std::exchange(isPressed, false));
         EXPECT_EQ(platform::capture(), other.window);
-        if (&press == presses) EXPECT_EQ(platform::cursor_position(), (platform::point{550, 50}));
+        if (&press == presses) {
+            EXPECT_EQ(platform::cursor_position(), (platform::point{550, 50}));
+        }
         Release(550, 50);
         PluginViewManager::PVMReleaseCapture();
     }

@@ -176,7 +176,9 @@ TEST_F(StandardGUITouch, TheSecondFingerOnAControlPinchesIt) {
         EXPECT_EQ(std::exchange(box.changes, {}), (std::vector<KCPoint2D<double>>{{0, 50}}));
         Heard(box);
         Touch(end[0]);
-        if (!end[1].empty()) EXPECT_EQ(Heard(box), "") << "the other finger holds it still";
+        if (!end[1].empty()) {
+            EXPECT_EQ(Heard(box), "") << "the other finger holds it still";
+        }
         Touch(end[1]);
         EXPECT_TRUE(Heard(box).ends_with("release "));
     }
