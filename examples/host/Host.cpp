@@ -51,6 +51,8 @@ int Start(cALGORITHM& plugin, ProcessCode& code) {
     int error = plugin.FinishCreate();
     if (!error) error = plugin.InitInstanceData();
     if (!error) error = plugin.InitProcessCode();
+    if (!error && plugin.GetNativeProcessFunc()) // without "CanRunOn" it has no memory
+        error = plugin.SetCurrentProcessor(plugin.GetDefaultProcessorForComponent());
     if (!error) code.Attach(plugin);
     if (!error) error = plugin.InitData();
     if (error) return error;

@@ -59,7 +59,7 @@ void ProcessCode::Execute(Buffer& buffer) {
     if (buffer.m_Offset < 0 || size_t(buffer.m_Offset) + size_t(buffer.m_Size) > memory.size()) return;
     auto* words = reinterpret_cast<float*>(buffer.m_Data);
     enum { write = 0, read = 1, readWrite = 2 };
-    float* place = &memory[size_t(buffer.m_Offset)];
+    float* place = memory.data() + buffer.m_Offset;
     {
         const std::lock_guard lock(*m_Lock);
         if (buffer.m_MemoryOperation == write) std::copy_n(words, buffer.m_Size, place);

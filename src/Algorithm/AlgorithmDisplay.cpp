@@ -13,6 +13,7 @@ int cALGORITHM::DoIdle(short level) {
         if (m_Params[id].ToUpdate >= level)
             if (const int error = UpdateDisplay(id)) result = error;
     const int error = PerformPreDrawGraphicRelatedActions();
+    if (!IsLockedByMe()) m_Reports.SendTo(m_Reporter); // what a busy server has left
     return error ? error : result;
 }
 

@@ -86,7 +86,11 @@ int cALGORITHM::GetProcessCodeManagerMemObj(Utils::KCStMemObj& out) {
 int cALGORITHM::InitProcessCode() {
     if (const int error = m_ProcessCodeManager.ReadProcCodeDescForComponent(m_CD, *this)) return error;
     AdjustProcessCodeDescriptions();
-    m_ProcessCodeManager.GetDSPReqResForSpecificProcessor(GetDefaultProcessorForComponent(), m_DSPReqRes);
+    const bool canRun =
+        m_ProcessCodeManager.GetDSPReqResForSpecificProcessor(GetDefaultProcessorForComponent(), m_DSPReqRes);
+    if (!canRun && m_IsNative && !m_ProcessCodeManager.ProcCodeDescs().empty())
+        KELVO_LOG(eLogWarning, "cALGORITHM",
+                  "no process code of " << m_AlgName << " says that it \"CanRunOn\" this processor");
     m_ProcessCodeManager.SetResBase(GetCodeResID());
     if (!GetPluginValue_bool("UsesProcessFunctionInAlg", false)) return 0;
 

@@ -16,19 +16,23 @@ class KELVO_API KCReportQueue {
 public:
     template <class T> void Add(const char* key, T value) {
         using KTOwn = std::conditional_t<std::is_same_v<T, std::string_view>, std::string, T>;
-        Add([key = std::string(key ? key : ""), value = KTOwn(value)](KIRuntimeReporter& reporter) {
-            reporter.Report(key.c_str(), value);
-        });
+        Add({key ? key : "", [value = KTOwn(value)](KIRuntimeReporter& reporter, const char* key) {
+                 reporter.Report(key, value);
+             }});
     }
-    /// Returns at once while another thread is at it: that one sends these, too.
+    /// Returns at once while another thread is at it: that one sends these, too. When others report faster
+    /// than the server hears, it leaves the last ones to whoever comes next.
     void SendTo(KIRuntimeReporter* reporter);
 
 private:
-    using KTReport = std::function<void(KIRuntimeReporter&)>;
-    void Add(KTReport report);
+    struct KSReport {
+        std::string key;
+        std::function<void(KIRuntimeReporter&, const char* key)> send;
+    };
+    void Add(KSReport report);
 
     std::mutex m_Lock; ///< not held while a report is sent
-    std::vector<KTReport> m_Reports;
+    std::vector<KSReport> m_Reports;
     bool m_IsSending = false;
 };
 

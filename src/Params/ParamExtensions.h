@@ -147,7 +147,8 @@ public:
     void DisposeVertex(size_t index);
     /// The vertex stays between its neighbours, and its locked coordinates as they are.
     void UpdateVertex(size_t index, KCPoint2D<double> point);
-    /// Whether a vertex was moved since the last call, or since the list was made anew.
+    /// Whether a vertex was moved since the last call, or since the list was made anew. The graph asks at the
+    /// end of a drag; after anybody else has, the drag changes no parameter and can't be undone.
     bool TakeMoved();
     void LockVertex(unsigned int index, bool lockX, bool lockY);
     void SetDeletable(unsigned int index, bool deletable);

@@ -244,6 +244,7 @@ void KCKelvoPluginRedisScanner::GetScanFromRedis(KSC::KCPluginDiskScannerResults
         std::map<std::string, KSC::KCScannedFile> files;
         std::set<std::string> gone;
         for (const KCFixedString<511>& key : keys) {
+            if (!key.view().starts_with(prefix)) continue; // a long one is cut
             const std::string_view name = key.view().substr(prefix.size());
             const size_t colon = name.rfind(':');
             if (colon == name.npos) continue; // a rejected file

@@ -144,6 +144,18 @@ TEST_F(HostSettings, ReportsWaitForTheInstancesLock) {
     EXPECT_THAT(reporter.Reports(), ElementsAre("isBypassed=no", "isMute=yes"));
 }
 
+TEST_F(HostSettings, NobodySendsForeverWhatOthersReport) {
+    int count = 0;
+    reporter.onReport = [&] { // meanwhile another thread has something to say, too
+        if (++count < 1000) std::thread([&] { plugin.Report("other", int64_t{count}); }).join();
+    };
+    plugin.SetMute(true);
+    EXPECT_LT(count, 100);
+    reporter.onReport = nullptr;
+    plugin.DoIdle(3);
+    EXPECT_EQ(reporter.reports.back(), "other=" + std::to_string(count)) << "the last word comes later";
+}
+
 TEST_F(HostSettings, TheTrackHasANameAndAVolume) {
     const std::string longName = "Lead\r\nVocals" + std::string(100, '!');
     plugin.SetTrackName("k", longName.c_str());

@@ -38,7 +38,9 @@ protected:
         return result;
     }
     static std::string Window(const std::string& title) {
-        return "search --sync --onlyvisible --name '^" + title + "$' windowfocus --sync; xdotool ";
+        // A search fails when another window goes meanwhile.
+        return "getdisplaygeometry; until xdotool search --sync --onlyvisible --name '^" + title +
+               "$' windowfocus --sync; do :; done; xdotool ";
     }
     static std::string Menu() { return "search --sync --onlyvisible --name ^Menu$; xdotool "; }
 

@@ -76,6 +76,12 @@ TEST_F(PresetsManagerChunks, AProjectReplacesThePresetsOfBothSetups) {
     EXPECT_NE(manager.SaveMenu_SaveActiveSetup(otherAlg), 0);
 }
 
+TEST_F(PresetsManagerChunks, AProjectThatNeverHadASideChainSwitchesItOff) {
+    other.plugin->ChangeSideChainActive(1); // by the user's default preset
+    EXPECT_EQ(Restore(Chunk(instance)), 0);
+    EXPECT_FALSE(other.plugin->IsSideChainActive());
+}
+
 TEST_F(PresetsManagerChunks, TheProjectKeepsBothSetupsAndTheOpenFile) {
     instance.plugin->ToggleActiveSetup(eSetupB);
     ASSERT_EQ(Get(instance).UserExternalPresetFile_Open(alg, folder.Path("E.xps")), 0);

@@ -9,6 +9,7 @@
 #include "Platform/windows.h"
 #include "PluginView/PluginView.h"
 
+#include <atomic>
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
@@ -25,7 +26,7 @@ constexpr uint32_t kDispatchAsync = 0x8002; ///< a: KTWebViewFunction, b: std::s
 constexpr const char* kBridge = "window.external={BrowserToPVM:s=>window.chrome.webview.postMessage(s)}";
 constexpr int kSpaceBar = 32;
 
-int g_NumViews = 0; ///< in use
+std::atomic<int> g_NumViews = 0; ///< in use, on any threads
 
 /// Null for a window without one. Windows are looked up anew after everything that runs messages.
 webview* RecordOf(window* host) {

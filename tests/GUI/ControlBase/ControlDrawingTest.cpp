@@ -9,6 +9,10 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
+#include <thread>
+
 namespace {
 
 using Rect = KURect<short>;
@@ -68,6 +72,23 @@ TEST_F(ControlDrawing, ShowsThePictureOfItsState) {
     EXPECT_EQ(control.GetSelectionBitmapResID(), 65535);
     control.SetControlFlag("DefaultDraw", true);
     EXPECT_EQ(Drawn(), "shape shape ");
+}
+
+TEST_F(ControlDrawing, DoesNotWaitForWhoeverHoldsTheInstance) {
+    Register(0, {eRegisterMouseDown});
+    std::atomic<bool> isDrawn = false;
+    std::thread window;
+    {
+        const KCAlgorithmLocker lock(*instance.plugin); // a sampler loads its sounds
+        window = std::thread([&] {
+            Drawn();
+            isDrawn = true;
+        });
+        for (int ms = 0; !isDrawn && ms < 5000; ++ms)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        EXPECT_TRUE(isDrawn);
+    }
+    window.join();
 }
 
 TEST_F(ControlDrawing, ASelectionMayComeFromAFile) {

@@ -21,6 +21,10 @@ struct SkinnedGUI : CStandardGUI_X {
             Control(CStandardGUI_X* gui, const KCFixedStringBase& type) : TestControl(gui) {
                 m_GUIControlClass = type;
             }
+            void Release() override {
+                EXPECT_FALSE(GetGUI()->GetAlg()->IsLockedByMe()) << "the host hears of it";
+                TestControl::Release();
+            }
             void UpdateFromXMLWithAlg(const XML::CXMLElement*, cALGORITHM*, bool keepHidden) override {
                 keepHidden ? Hide() : Show();
             }
@@ -55,6 +59,23 @@ TEST(SkinsData, GiveAGUIAnotherLook) {
     EXPECT_EQ(gui->GetControlPtrByName("A"), box);
     EXPECT_FALSE(box->IsHidden(true));
     EXPECT_EQ(gui->GetDrawableRect(), KURect<short>(0, 0, 300, 400));
+}
+
+TEST(SkinsData, LetGoOfWhatTheyReplace) {
+    TestView test;
+    TestGUI<SkinnedGUI> gui(kTwoBoxes, "", R"(<Skins><Skin Name="Dark" FatherName="Default">
+        <Control_List><cCONTROLLER Name="A"><Class Type="Lamp"/></cCONTROLLER></Control_List></Skin></Skins>)");
+    gui->ActivateWindow(test.view);
+    TestControl& box = *gui.Box("A");
+    box.SetMinMax(0, 3);
+    box.SetDrawableRect({0, 0, 20, 20});
+    PluginViewManager::KCEventData press;
+    press.SetMouseLocation({10, 10});
+    press.SetMouseButtonPressed(PluginViewManager::eMouseButtonLeft, true);
+    press.SetMouseClickCount(PluginViewManager::eClickSingle);
+    gui->DoMouseDownBase(&press);
+    gui->UpdateSkin("Dark");
+    EXPECT_EQ(box.log, "down release ");
 }
 
 TEST(SkinsData, GiveControlsFromTemplatesTheirPlacesBack) {

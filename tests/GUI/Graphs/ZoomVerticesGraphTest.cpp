@@ -219,6 +219,26 @@ TEST(ZoomVerticesGraph, ARestoredEnvelopeStaysAsItIs) {
         }
 }
 
+TEST(ZoomVerticesGraph, TheHostMayRestoreAnotherEnvelopeAsAVertexIsReleased) {
+    const std::function<void(EnvelopeCase&)> ends[] = {
+        [](EnvelopeCase& test) { test.gui->Release(60, 70); },
+        [](EnvelopeCase& test) { test.gui->DeactivateWindow(); }};
+    for (const auto& end : ends) {
+        EnvelopeCase test;
+        test.plugin.SetAutomationRefCons(0, 1, 1);
+        test.gui->Press(50, 80);
+        test.gui->Move(60, 70);
+        bool isFirst = true;
+        test.instance.host.onOther = [&](const FakeHost::Entry&) {
+            if (!std::exchange(isFirst, false)) return;
+            test.data.clear();
+            test.Refresh();
+        };
+        end(test);
+        EXPECT_EQ(test.Vertices(), "");
+    }
+}
+
 TEST(ZoomVerticesGraph, AFingerMovesAVertex) {
     EnvelopeCase test;
     test.Heard();
