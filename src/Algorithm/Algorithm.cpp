@@ -165,6 +165,8 @@ KTBuffers* cALGORITHM::InitAlg(bool sendInit) {
     const KCAlgorithmLocker lock(*this); // sent before any newer ones, also when the host begins anew
     KTBuffers* chain = InitAlgSelf(sendInit);
     SendAndFreeBuffers(chain, eHostExecuteNow, sendInit);
+    // That chain has neither the bypass nor the side chain, which the host may have restored before.
+    if (sendInit && (m_Bypass || m_SideChainActive != -1)) UpdateDSPCoefs(true);
     Report("alg state", std::string_view("InitAlg"));
     return nullptr;
 }

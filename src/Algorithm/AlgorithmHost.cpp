@@ -30,7 +30,8 @@ int cALGORITHM::ChangeSampleRate(int rate) {
             result = kSampleRateTooHigh;
             if (GetMaxSampleRate() == 0)
                 KELVO_LOG(eLogWarning, "cALGORITHM::ChangeSampleRate",
-                          "the process code's description has no \"MaxSampleRate\": every rate is refused");
+                          "every rate is refused until InitProcessCode has found a \"MaxSampleRate\" in "
+                          "the process code's description");
         } else {
             SetSampleRate(rate);
             result = ChangeSampleRateSelf();

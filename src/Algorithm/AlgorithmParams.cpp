@@ -227,6 +227,7 @@ KTBuffers* cALGORITHM::DragParam(size_t id, double state) {
     const KCAlgorithmLocker lock(*this);
     sCONTROL_PARAM& param = m_Params[id];
     const EPluginSetup setup = m_ActiveSetup;
+    if (param.GetType() == eParamTypeDiscrete) state = param.QuantizeState(state);
     if (!(state >= 0 && state <= kMaxState) || param.GetFlags().Test(eParamFlagDisplayOnlyParam) ||
         state == param.dState[setup])
         return nullptr;
@@ -243,12 +244,17 @@ KTBuffers* cALGORITHM::DragParam(size_t id, double state) {
 void cALGORITHM::FinishDragParam(size_t id) {
     if (id >= m_Params.size()) return;
     const KCAlgorithmLocker lock(*this);
-    m_Params[id].m_bDragFinished = true;
-    m_Params[id].m_dOriginalDragState = -1.0;
+    sCONTROL_PARAM& param = m_Params[id];
+    if (param.m_dOriginalDragState == -1.0) param.m_dOriginalDragRealWorld = param.dRealWorld[m_ActiveSetup];
+    param.m_bDragFinished = true;
+    param.m_dOriginalDragState = -1.0;
 }
 
 void cALGORITHM::ResetDragParam(size_t id) {
-    if (sCONTROL_PARAM* param = GetParam(id)) param->m_bDragFinished = false;
+    sCONTROL_PARAM* const param = GetParam(id);
+    if (!param) return;
+    param->m_bDragFinished = false;
+    param->m_dOriginalDragState = -1.0; // the wheel sends each step at once
 }
 
 // ---- Stepping ----

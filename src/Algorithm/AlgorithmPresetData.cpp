@@ -80,6 +80,7 @@ int KCAlgorithmPresets::SaveSetup(CPresetInfo* preset, EPluginSetup setup, bool 
         if (Ask([&] { return m_Alg.SaveParamsForPreset(preset); }, true))
             SaveRealWorldToPreset(data, setup, preset->GetFlag(Preset::eFlagUndoSnapshot));
         data.SetSetup(setup);
+        data.SetLoadParams(true); // whoever is given the record loads what it holds
         result = saveControls();
         Ask([&] { return m_Alg.SaveRTMidiToPresetSelf(data, setup); });
     }

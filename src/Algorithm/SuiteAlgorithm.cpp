@@ -14,7 +14,9 @@ void DisplayMSMode(double, double realWorld, KCFixedStringBase& text) {
 }
 
 SuiteChildrenBaseAlg::SuiteChildrenBaseAlg(const KelvoComponentInfo& info, KTResContainerType*& container)
-    : cALGORITHM(info, container), m_SuiteSkinNames(Skins::GetDefaultExpandSkinNames()) {}
+    : cALGORITHM(info, container), m_SuiteSkinNames(Skins::GetDefaultExpandSkinNames()) {
+    Broadcaster()->insert(&m_Loads);
+}
 
 // Automation
 
@@ -68,7 +70,7 @@ void SuiteChildrenBaseAlg::UpdateBypassDisplay() {
 }
 
 void SuiteChildrenBaseAlg::UpdateSkin() {
-    ShowSkin(true);
+    ShowSkin(!m_Loads.isNew.exchange(false));
     Broadcaster()->SetupTitleChanged(GetActiveSetup(), GetSetupName());
 }
 

@@ -23,7 +23,8 @@ public:
                              const char* name) override;
     int CreateAdditionalGUIs() override;
     int DisposeAdditionalGUIs() override;
-    /// The main window gets the skin that the parameter names, and the link what that skin has room for.
+    /// The main window gets the skin that the parameter names, and the link what that skin has room for,
+    /// unless both were loaded.
     void UpdateSkin() override;
 
 protected:
@@ -87,11 +88,18 @@ protected:
     int UpdateDisplaySelf(size_t param) override;
 
 private:
+    /// Presets, projects and the other setup bring their own link along with their skin.
+    struct KSLoads : KCAlgorithmListener {
+        void PresetLoaded(const Preset::CPresetInfo&) override { isNew = true; }
+        std::atomic<bool> isNew = false; ///< no skin was shown since
+    };
+
     double GetRealWorld(size_t param) const { return GetParam(param) ? GetParamRealWorld(param) : 0; }
     KCAutomationControl* FindFirstControl(size_t leadParam);
     void ShowSkin(bool moveLink);
 
     const std::vector<KCFixedString<63>> m_SuiteSkinNames;
+    KSLoads m_Loads;
     bool m_HasHostTrackName = false;
     KCFixedString<127> m_ShownTrackName;
 };

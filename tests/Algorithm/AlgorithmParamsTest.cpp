@@ -186,6 +186,11 @@ TEST(ParamOperations, ADragUpdatesWhenItEnds) {
     EXPECT_EQ(modified.count, 1);
     plugin.UpdateParamState(0, 700, true);
     EXPECT_EQ(plugin.updated.size(), 1u);
+
+    plugin.UpdateParamState(0, 500, true);
+    plugin.FinishDragParam(0); // of a click that moves nothing
+    plugin.UpdateParamState(0, 500, true);
+    EXPECT_EQ(modified.count, 2);
     plugin.Broadcaster()->remove(&modified);
 }
 

@@ -105,6 +105,19 @@ TEST(Algorithm, InitAlgSendsOnlyWhenAsked) {
     EXPECT_THAT(instance.host.Operations(), ElementsAre(5, 1, 4));
 }
 
+TEST(Algorithm, BeginsWithTheBypassAndTheSideChainThatWereRestored) {
+    TestInstance instance;
+    instance.Start(1);
+    instance.plugin->SetBypass(true);
+    instance.plugin->ChangeSideChainActive(1);
+    instance.host.Forget();
+    instance.plugin->InitAlg(false);
+    EXPECT_TRUE(instance.host.log.empty());
+    instance.plugin->InitAlg(true);
+    EXPECT_EQ(instance.host.Count(KPAPI_PROCESS_MEMORY::eHostSideChain), 1u);
+    EXPECT_EQ(instance.host.Count(KPAPI_PROCESS_MEMORY::eHostExecute), 1u) << "of the bypass coefficients";
+}
+
 TEST(Algorithm, TheHostHearsOfPresets) {
     TestInstance instance;
     instance.Start();

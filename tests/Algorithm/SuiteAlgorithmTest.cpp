@@ -137,6 +137,17 @@ TEST_F(SuiteAlgorithm, ANewWindowLeavesTheLinkAsItIs) {
     EXPECT_EQ(files.host.Count(KPAPI_PROCESS_MEMORY::eHostGUISize), 1u);
 }
 
+TEST_F(SuiteAlgorithm, TheOtherSetupKeepsItsLink) {
+    suite.ToggleActiveSetup(eSetupB);
+    suite.SetParamRealWorldInt(Suite::eSkin, 1);
+    suite.DoIdle(3);
+    suite.onTouch = [] { ADD_FAILURE() << "automation is written"; };
+    suite.ToggleActiveSetup(eSetupA);
+    suite.DoIdle(3);
+    EXPECT_EQ(suite.GetGUIPtr("Primary")->GetSkinsData().GetCurrentSkinName(), "Default");
+    EXPECT_FALSE(suite.GetParamBool(Suite::eLink)) << "the small skin links only when it is chosen";
+}
+
 TEST_F(SuiteAlgorithm, ACommandNamesTheSkin) {
     suite.TextCommand("{command: set-skin, control_name: Skin, skin: Expand}", nullptr);
     suite.DoIdle(3);

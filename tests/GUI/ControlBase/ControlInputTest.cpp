@@ -91,6 +91,17 @@ TEST_F(ControlInput, ADragThatWaitsSendsItsValueOnce) {
     EXPECT_TRUE(Release());
 }
 
+TEST_F(ControlInput, ADragThatWaitsAlsoEndsWithoutARelease) {
+    Register(kMorph, {eRegisterMouseVertical});
+    Press();
+    Drag(0, 10);
+    const size_t updates = instance.plugin->updated.size();
+    control.Release(); // beside a button, or as the window closes
+    EXPECT_EQ(instance.plugin->updated.size(), updates + 1);
+    control.Release();
+    EXPECT_EQ(instance.plugin->updated.size(), updates + 1);
+}
+
 TEST_F(ControlInput, AClickStepsUnlessADragHasChangedTheValue) {
     Register(kMode, {eRegisterMouseUp, eRegisterMouseVertical});
     Press();
