@@ -45,6 +45,26 @@ cALGORITHM::~cALGORITHM() {
     FreeMetersBuffers();
 }
 
+void cALGORITHM::UnLockAlg() {
+    std::vector<std::function<void()>> actions;
+    if (--m_AlgLockDepth == 0) {
+        actions.swap(m_ActionsAfterLock);
+        m_AlgLockHolder = kvThread::KCThreadRef();
+    }
+    m_AlgLock.release();
+    for (const auto& action : actions) try {
+            action();
+        } catch (...) { // locks end in destructors
+        }
+}
+
+void cALGORITHM::RunWithoutLock(std::function<void()> action) {
+    if (IsLockedByMe())
+        m_ActionsAfterLock.push_back(std::move(action));
+    else
+        action();
+}
+
 void cALGORITHM::ResetAllmembers() {
     m_HasStemSupport = true;
     m_HasPreScan = false;

@@ -115,13 +115,10 @@ public:
         NoteAlgLock();
         return true;
     }
-    void UnLockAlg() {
-        const bool isOutermost = --m_AlgLockDepth == 0;
-        const bool hasReports = isOutermost && std::exchange(m_HasReports, false);
-        if (isOutermost) m_AlgLockHolder = kvThread::KCThreadRef();
-        m_AlgLock.release();
-        if (hasReports) m_Reports.SendTo(m_Reporter);
-    }
+    void UnLockAlg();
+    /// At once, or as soon as this thread has given the lock back, and then without exceptions: for calls
+    /// that may wait for other threads.
+    void RunWithoutLock(std::function<void()> action);
     /// Invalid while nobody holds it.
     kvThread::KCThreadRef GetAlgLockHolder() const { return m_AlgLockHolder; }
     bool IsLockedByMe() const { return GetAlgLockHolder() == kvThread::GetCurrentThreadRef(); }
@@ -143,10 +140,7 @@ public:
     template <class T> void Report(const char* key, T value) {
         if (!m_Reporter || !m_Reporter->IsUsable()) return;
         m_Reports.Add(key, value);
-        if (IsLockedByMe())
-            m_HasReports = true;
-        else
-            m_Reports.SendTo(m_Reporter);
+        RunWithoutLock([this] { m_Reports.SendTo(m_Reporter); });
     }
 
     static bool DecideIsNativeFromComponentType(KCFourCC);
@@ -594,7 +588,8 @@ private:
     kvThread::ThreadMutexInited m_AlgLock;
     int m_AlgLockDepth = 0; ///< guarded by the lock itself
     std::atomic<kvThread::KCThreadRef> m_AlgLockHolder;
-    int8_t m_SideChainActive = -1; ///< -1: not known yet
+    std::vector<std::function<void()>> m_ActionsAfterLock; ///< of the thread that has it
+    int8_t m_SideChainActive = -1;                         ///< -1: not known yet
     bool m_InstanceDataInitialised = false;
     bool m_BypassChanged = false;
     bool m_UpdateAlgRequired = true;
@@ -631,7 +626,6 @@ private:
 
     KIRuntimeReporter* m_Reporter = nullptr;
     KCReportQueue m_Reports;
-    bool m_HasReports = false; ///< of the thread that has the lock
     KCPluginRedisReporter* m_RedisReporter = nullptr;
     const std::unique_ptr<KCKeyValue> m_Values;
     const std::unique_ptr<KCExportItemsContainer> m_ExportItems;

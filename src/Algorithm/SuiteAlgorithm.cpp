@@ -39,7 +39,10 @@ int SuiteChildrenBaseAlg::CreateGuiAndAddToMap(KTResContainerType*& container, K
                                                const char* name) {
     if (GetGUIPtr(name)) return 0;
     const int error = cALGORITHM::CreateGuiAndAddToMap(container, description, name);
-    if (std::string_view(name) == "Primary") ShowSkin(false);
+    if (std::string_view(name) == "Primary") {
+        ShowSkin(false);
+        UpdateBypassDisplay(); // hosts may open this window alone
+    }
     return error;
 }
 
@@ -87,7 +90,9 @@ void SuiteChildrenBaseAlg::ShowSkin(bool moveLink) {
     } size{gui->GetDrawableRect(), m_SuiteSkinNames[skin]};
     // The host hears of the link, and may close the window.
     if (moveLink) IsExpandedSkin() ? SkinChangedToExpanded() : SkinChangedToDefault();
-    CallHost(KPAPI_PROCESS_MEMORY::eHostGUISize, &size, const_cast<char*>("Primary"));
+    RunWithoutLock([this, size]() mutable {
+        CallHost(KPAPI_PROCESS_MEMORY::eHostGUISize, &size, const_cast<char*>("Primary"));
+    });
 }
 
 // The stereo link

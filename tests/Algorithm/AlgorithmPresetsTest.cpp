@@ -254,10 +254,14 @@ TEST(LoadedPresets, LinkedParametersKeepTheirDistance) {
     setup->m_RealWorldValues = {200.3, 600.7, 1};
     setup->SetLoadParams(true);
     preset.SetPresetData(setup);
-    EXPECT_EQ(plugin.LoadFromPreset(&preset, true), 0);
+    for (const bool withTouches : {false, true}) {
+        plugin.SetPluginValue_bool("NotifyTouchReleaseOnPresetLoad", withTouches);
+        EXPECT_EQ(plugin.LoadFromPreset(&preset, true), 0);
+        EXPECT_NEAR(plugin.GetParamRealWorld(0), 200.3, 1);
+        EXPECT_NEAR(plugin.GetParamRealWorld(1), 600.7, 1);
+        EXPECT_FALSE(plugin.GetPresetMark(eSetupA).isModified);
+    }
     instance.host.onOther = nullptr;
-    EXPECT_NEAR(plugin.GetParamRealWorld(0), 200.3, 1);
-    EXPECT_NEAR(plugin.GetParamRealWorld(1), 600.7, 1);
 }
 
 TEST_F(AlgorithmPresets, SavingDoesNotWaitForAnOpenMenu) {

@@ -56,6 +56,9 @@ std::string Params() {
     return params + "</Params>";
 }
 
+const char* const kPictures = R"(
+    <Pict_List><Image Type="Base" ResID="1"/>
+    <AdditionalImageList><Image Type="Base" ResID="2"/></AdditionalImageList></Pict_List>)";
 const char* const kControls = R"(
     <cCONTROLLER Name="Typing"><Class Type="TextEntry"/><ParameterList><Param Name="Track"/></ParameterList>
     </cCONTROLLER>
@@ -64,8 +67,9 @@ const char* const kControls = R"(
 
 struct SuiteAlgorithm : testing::Test {
     SuiteAlgorithm() {
-        files.bundle.Write("GUIXML/1000.xml", "<GUITree version='4'><Control_List>" + Boxes({"Track Name"}) +
-                                                  kControls + "</Control_List></GUITree>");
+        files.bundle.Write("GUIXML/1000.xml", "<GUITree version='4'>" + std::string(kPictures) +
+                                                  "<Control_List>" + Boxes({"Track Name"}) + kControls +
+                                                  "</Control_List></GUITree>");
         files.bundle.Write(
             "Skin/1000.xml",
             "<Skins><Skin Name='Default' FatherName=''/><Skin Name='Expand' FatherName=''/></Skins>");
@@ -186,11 +190,14 @@ TEST_F(SuiteAlgorithm, TakesATracksNameFromATextEntry) {
 }
 
 TEST_F(SuiteAlgorithm, BypassReachesAllWindows) {
+    const auto picture = [&] { return suite.GetGUIPtr("Primary")->GetCurrentBasePictIndex(); };
+    EXPECT_EQ(picture(), 1u) << "that of an active plug-in";
     EXPECT_EQ(suite.CreateAdditionalGUIs(), 0);
     EXPECT_EQ(suite.GetStandardGUIMap().size(), 3u);
     EXPECT_TRUE(suite.GetParamBool(Suite::eBypass));
     suite.SetBypass(true);
     EXPECT_FALSE(suite.GetParamBool(Suite::eBypass));
+    EXPECT_EQ(picture(), 0u);
 }
 
 TEST(DisplayMSMode, NamesTheChannelMode) {

@@ -150,8 +150,14 @@ TEST_F(Automation, TheHostHearsOfValuesUnderTheLockAndOfTouchesWithoutIt) {
     plugin.GetAutomationControl(0)->SetMIDIControlID(7);
     plugin.GetAutomationControl(0)->SetMIDIEventType(KelvoMidiEvent::eControlChange);
     Send(KelvoMidiEvent::eControlChange, 7, 100);
+    plugin.SetPluginValue_bool("NotifyTouchReleaseOnPresetLoad", true);
+    {
+        const KCAlgorithmLocker lock(plugin);
+        plugin.NotifyAutomation(0);
+        plugin.UpdateControlsFromParams(eSetupActive);
+    }
     EXPECT_EQ(heard, "");
-    EXPECT_EQ(instance.host.Count(eHostAutomationValue), 7u);
+    EXPECT_EQ(instance.host.Count(eHostAutomationValue), 10u);
 }
 
 TEST_F(Automation, AParameterMovesOncePerCall) {
