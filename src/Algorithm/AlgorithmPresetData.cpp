@@ -134,7 +134,7 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
         if (result != 0) { // this is neither the preset's sound nor that of the former one: no file gets it
             CPresetInfo partial(*preset);
             partial.KCStPath::Clear();
-            UpdatePresetManager(&partial);
+            UpdatePresetManager(&partial, before);
         }
     }
     if (notifyHost) m_Alg.Broadcaster()->PresetLoaded(*preset);

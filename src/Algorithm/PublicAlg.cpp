@@ -56,8 +56,10 @@ KCFixedString<63> CPublicAlg::GetVersNumString() const {
 }
 int CPublicAlg::LoadFromPreset(Preset::CPresetInfo* preset, bool updatePresetsManager,
                                bool notifyHost) const {
+    const KCAlgorithmLocker lock(m_Algorithm);
+    const EPluginSetup active = m_Algorithm->GetActiveSetup(); // the preset may switch
     const int error = m_Algorithm->LoadFromPreset(preset, notifyHost);
-    if (!error && updatePresetsManager) m_Algorithm->UpdatePresetManager(preset);
+    if (!error && updatePresetsManager) m_Algorithm->UpdatePresetManager(preset, active);
     return error;
 }
 int CPublicAlg::SaveToPreset(Preset::CPresetInfo* preset, bool saveSetupName, bool saveAllSetups,

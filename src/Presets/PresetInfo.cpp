@@ -4,7 +4,29 @@
 #include "Presets/PluginSpecific.h"
 #include "Presets/PresetData.h"
 
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <utility>
+
 namespace kvKelvoV13_1_0_186::Preset {
+
+namespace {
+
+std::mutex g_MovesLock;
+std::vector<std::function<void(CPresetInfo&)>> g_Moves; // by all instances, since the process began
+std::atomic<size_t> g_NumMoves = 0;
+
+void Add(std::function<void(CPresetInfo&)> move) {
+    const std::lock_guard guard(g_MovesLock);
+    g_Moves.push_back(std::move(move));
+    g_NumMoves = g_Moves.size();
+}
+
+/// A file may hold presets of one name for several plug-ins.
+bool IsOfOneType(KCFourCC a, KCFourCC b) { return a == b || a == KCFourCC() || b == KCFourCC(); }
+
+} // namespace
 
 bool CPresetsFileInfo::IsValidPresetFile() const {
     return m_Section != eSectionNone && IsValidFormat(m_Format) && IsExist();
@@ -79,6 +101,39 @@ void CPresetInfo::MembersDefaults() {
     m_Header = {};
     m_ChosenMenuItemType = eMenuLoadPreset;
 }
+
+// ---- Where it is stored now ----
+
+size_t CPresetInfo::CountMoves() { return g_NumMoves; }
+
+void CPresetInfo::FollowMoves() {
+    if (m_Header.m_NumMoves == g_NumMoves) return;
+    const std::lock_guard guard(g_MovesLock);
+    for (; m_Header.m_NumMoves < g_Moves.size(); ++m_Header.m_NumMoves) g_Moves[m_Header.m_NumMoves](*this);
+}
+
+void CPresetInfo::AddMove(const CPresetInfo& former, const KCFixedString<127>& name,
+                          const KCFixedString<127>& next) {
+    Add([=, file = FM::KCStPath(former), old = former.GetPresetName(), type = former.GetGenericType(),
+         group = former.GetGroupInFile()](CPresetInfo& held) {
+        if (!held.KCStPath::operator==(file) || !IsOfOneType(held.GetGenericType(), type)) return;
+        if (held.GetPresetName() == name)
+            held.SetPresetName(next);
+        else if (held.GetPresetName() == old && (!held.GetGroupInFile() || held.GetGroupInFile() == group))
+            held.SetPresetName(name);
+    });
+}
+
+void CPresetInfo::AddMove(const FM::KCStPath& from, const FM::KCStPath& to) {
+    Add([=](CPresetInfo& held) {
+        if (held.KCStPath::operator==(to))
+            held.KCStPath::Clear(); // that file was deleted
+        else if (held.KCStPath::operator==(from))
+            held.KCStPath::operator=(to);
+    });
+}
+
+// ---- Its properties ----
 
 void CPresetInfo::GetVST24SideChainActive(signed char& active) const {
     if (m_Header.m_SideChainActive == 0 || m_Header.m_SideChainActive == 1)

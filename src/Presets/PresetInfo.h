@@ -80,6 +80,15 @@ public:
     /// Empties the preset, but not its store, its shell message and its external file.
     void MembersDefaults();
 
+    // "Save" writes over the preset that the window names, or beside the others once that is gone. So records
+    // follow when any instance renames presets and files; `CPresetAPI` does it before it looks for one.
+    void FollowMoves();
+    /// The preset is called `name` now. Another one that had this name was deleted, and is called `next`.
+    static void AddMove(const CPresetInfo& former, const KCFixedString<127>& name,
+                        const KCFixedString<127>& next);
+    /// Of a file.
+    static void AddMove(const FM::KCStPath& from, const FM::KCStPath& to);
+
     const KCFixedString<127>& GetPresetName() const { return m_Header.m_PresetName; }
     const KCFixedString<127>& GetPresetAction() const { return m_Header.m_PresetAction; }
     const KCFixedString<15>& GetPresetVersion() const { return m_Header.m_PresetVersion; }
@@ -274,8 +283,10 @@ private:
         KCFixedString<31> m_ResourceType = "Presets";
         short m_ResID = -1;
         signed char m_SideChainActive = -1; // not recorded
+        size_t m_NumMoves = CountMoves();   // that it has followed
     };
 
+    static size_t CountMoves();
     static int AddDescriptor(sPluginSpecific* block, const KCFixedStringBase& name,
                              const KCFixedStringBase& value);
     static KCFixedString<255> GetDescriptor(const sPluginSpecific* block, const KCFixedStringBase& name);

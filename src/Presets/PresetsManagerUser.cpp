@@ -215,7 +215,7 @@ int KCPresetsManagerLoad::UserExternalPresetFile_Open(const CPublicAlg& alg, con
 
     if (found.size() == 1 &&
         m_Manager.RenamePresetNameToFileName(preset, eCategoryExternalFile, alg) == eNoErr)
-        found[0]->SetPresetName(preset.GetPresetName());
+        *found[0] = preset.GetHeader();
     if (m_OpenLoadsFirstPreset)
         if (const int error = m_Manager.LoadPresetToPlugin(alg, preset, true)) return error;
     const KCAlgorithmLocker lock(alg);

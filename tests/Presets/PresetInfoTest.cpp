@@ -42,6 +42,29 @@ TEST(PresetInfo, ASetupIsFoundByItsNameOrByHavingNone) {
     }
 }
 
+/// Whoever keeps it: a window, a menu, the host or the undo history.
+TEST(PresetInfo, ARecordFollowsItsPreset) {
+    struct {
+        const char *name, *type, *now, *file = "/Warm.xps";
+        CPresetInfo record{CPresetsFileInfo(FM::KCStPath("/Bank.xps"))};
+    } cases[] = {{"Lead", "WFlt", "Solo"},
+                 {"Pad", "WFlt", "Pad"},
+                 {"Solo", "WFlt", "Solo 1"}, // it was deleted
+                 {"Lead", "WEqu", "Lead"},   // another plug-in has one of that name
+                 {"Solo", "WEqu", "Solo"}};
+    for (auto& held : cases) {
+        held.record.SetPresetName(held.name);
+        held.record.SetGenericType(held.type);
+    }
+    CPresetInfo::AddMove(cases[0].record, "Solo", "Solo 1");
+    CPresetInfo::AddMove(FM::KCStPath("/Bank.xps"), FM::KCStPath("/Warm.xps"));
+    for (auto& held : cases) {
+        held.record.FollowMoves();
+        EXPECT_EQ(held.record.GetPresetName().view(), held.now);
+        EXPECT_TRUE(FM::KCStPath(held.file) == held.record);
+    }
+}
+
 TEST(PresetInfo, TextsSayWhatThePresetIs) {
     CPresetInfo preset;
     for (const auto& [text, index] : {std::pair("SETUP_B", 1), {"setup_b", 0}, {"SETUP_A", 0}}) {

@@ -53,9 +53,10 @@ TEST_F(PresetsManagerFiles, APresetIsRenamedAmongOthers) {
 
     Write("E.xps", "<Preset Name='a'><PresetHeader><Group>Warm</Group></PresetHeader></Preset>"
                    "<Preset Name='a'><PresetHeader><Group>Cold</Group></PresetHeader></Preset>");
-    EXPECT_EQ(manager.RenamePreset(alg, eCategoryExternalFile, "a", newName = "c", newPath, false, "E/Cold"),
+    EXPECT_EQ(manager.RenamePreset(alg, eCategoryExternalFile, "a", newName = "c", newPath, true, "E/Cold"),
               0);
     EXPECT_THAT(ReadAll("E.xps"), ElementsAre("Warm/a", "Cold/c"));
+    EXPECT_EQ(instance.plugin->GetSetupName().view(), "b 1") << "it is another one that is heard";
 }
 
 TEST_F(PresetsManagerFiles, AFileIsRenamedWithItsOnlyPreset) {
@@ -236,6 +237,9 @@ TEST_F(PresetsManagerFiles, CopiesNeedAnOriginal) {
     EXPECT_EQ(manager.AddPresetToFile(alg, "c", eCategoryExternalFile, false, &there, false, file),
               ePresetFileProblem);
     EXPECT_EQ(folder.Read("E.xps"), after);
+    EXPECT_EQ(manager.AddPresetToFile(alg, "d", eCategoryExternalFile, false, &there, true, file), 0);
+    EXPECT_EQ(instance.plugin->GetSetupName().view(), "d");
+    EXPECT_EQ(instance.plugin->GetParamRealWorld(0), 1) << "it is heard, too";
 }
 
 } // namespace

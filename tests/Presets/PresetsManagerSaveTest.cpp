@@ -108,6 +108,30 @@ TEST_F(PresetsManagerSave, TheSetupThatWasHeardIsSaved) {
     }
 }
 
+TEST_F(PresetsManagerSave, OthersGoOnWhileItIsWritten) {
+    struct Busy : Manager {
+        using Manager::Manager;
+        std::function<void()> others;
+        int SavePresetFromPlugin(const CPublicAlg& alg, CPresetInfo& preset, bool saveSetupName,
+                                 bool withGroupType) override {
+            const int result = Manager::SavePresetFromPlugin(alg, preset, saveSetupName, withGroupType);
+            others();
+            return result;
+        }
+    } busy(alg);
+    Turn(4);
+    busy.others = [&] { Turn(5); };
+    EXPECT_EQ(busy.SavePresetFromRedis(alg, folder.Path("New.xps")), 0);
+    EXPECT_EQ(Gain("New.xps"), 4);
+    EXPECT_TRUE(instance.plugin->IsPresetModified());
+
+    WritePresets("Pad.xps", {"Pad"});
+    busy.others = [&] { EXPECT_EQ(busy.UserExternalPresetFile_Open(alg, folder.Path("Pad.xps")), 0); };
+    EXPECT_EQ(busy.SaveMenu_SaveActiveSetup(alg), 0);
+    EXPECT_EQ(Gain("New.xps"), 5);
+    EXPECT_EQ(busy.GetCurrentPreset().GetPresetName().view(), "Pad");
+}
+
 TEST_F(PresetsManagerSave, ANewFileIsNamedAfterThePreset) {
     user.cancel_file().choose_file(folder / userFolder + "Leads/New.xps").cancel_file();
     CPresetInfo preset = Record("E.xps", "Lead v1.2/3");
