@@ -1,6 +1,7 @@
 #include "GUI/Frame/StandardGUIUndo.h"
 
 #include "Algorithm/PublicAlg.h"
+#include "Automation/AutomationControl.h"
 #include "Core/MemObj.h"
 #include "PluginView/PluginView.h"
 #include "Presets/PresetData.h"
@@ -77,7 +78,9 @@ struct UndoInAWindow : testing::Test {
                "</Flags><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum></Scale></Parameter>";
     }
     static std::string Knob(const std::string& name, int left) {
-        return "<cCONTROLLER Name='" + name + "'><Class Type='RotationKnob'/><ControlRect left='" +
+        return "<cCONTROLLER Name='" + name +
+               "'><Class Type='RotationKnob'/><Flags><Automatable/><CanAttachToMIDI/></Flags><ControlRect "
+               "left='" +
                std::to_string(left) +
                "' top='80' width='40' height='40'/><MaxSelection>3</MaxSelection><ParameterList><Param "
                "Name='" +
@@ -187,6 +190,8 @@ TEST_F(UndoInAWindow, NotchesOfTheWheelAreOneStepUntilAProjectIsRestored) {
 }
 
 TEST_F(UndoInAWindow, LeavesAloneWhatOthersHaveChangedSince) {
+    KCAutomationControl& control = *plugin.GetAutomationControl(0);
+    control.SetMIDIControlID(1);
     for (const size_t other : {1, 2}) {
         gui->PresetModifiedReset(eSetupActive);
         const double gain = plugin.GetParamState(0);
@@ -194,7 +199,9 @@ TEST_F(UndoInAWindow, LeavesAloneWhatOthersHaveChangedSince) {
         const double turned = plugin.GetParamState(0);
         for (int i = 0; i < 2; ++i) {
             plugin.UpdateParamState(other, 700 + i, false);
+            control.SetMIDIControlID(7 + i); // learned anew
             i ? gui->System_ExecuteRedo(1) : gui->System_ExecuteUndo(1);
+            EXPECT_EQ(control.GetMIDIControlID(), 7 + i);
             EXPECT_EQ(plugin.GetParamState(0), i ? turned : gain);
             EXPECT_EQ(plugin.GetParamState(other), 700 + i);
             EXPECT_TRUE(plugin.IsPresetModified());
