@@ -183,6 +183,7 @@ int cALGORITHM::InitData() {
 
 KTBuffers* cALGORITHM::InitAlg(bool sendInit) {
     const KCAlgorithmLocker lock(*this); // sent before any newer ones, also when the host begins anew
+    SetUpdateAlgRequired();              // the memory may be new
     KTBuffers* chain = InitAlgSelf(sendInit);
     SendAndFreeBuffers(chain, eHostExecuteNow, sendInit);
     // That chain has neither the bypass nor the side chain, which the host may have restored before.

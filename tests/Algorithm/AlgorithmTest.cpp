@@ -108,11 +108,13 @@ TEST(Algorithm, InitAlgSendsOnlyWhenAsked) {
 TEST(Algorithm, BeginsWithTheBypassAndTheSideChainThatWereRestored) {
     TestInstance instance;
     instance.Start(1);
+    instance.plugin->ClearUpdateAlgRequired();
     instance.plugin->SetBypass(true);
     instance.plugin->ChangeSideChainActive(1);
     instance.host.Forget();
     instance.plugin->InitAlg(false);
     EXPECT_TRUE(instance.host.log.empty());
+    EXPECT_FALSE(instance.plugin->DoPartialUpdateAfterBypass()) << "new memory has nothing yet";
     instance.plugin->InitAlg(true);
     EXPECT_EQ(instance.host.Count(KPAPI_PROCESS_MEMORY::eHostSideChain), 1u);
     EXPECT_EQ(instance.host.Count(KPAPI_PROCESS_MEMORY::eHostExecute), 1u) << "of the bypass coefficients";
