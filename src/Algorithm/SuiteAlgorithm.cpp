@@ -40,7 +40,8 @@ int SuiteChildrenBaseAlg::CreateGuiAndAddToMap(KTResContainerType*& container, K
     if (GetGUIPtr(name)) return 0;
     const int error = cALGORITHM::CreateGuiAndAddToMap(container, description, name);
     if (std::string_view(name) == "Primary") {
-        ShowSkin(false);
+        KeepLink();
+        ShowSkin();
         UpdateBypassDisplay(); // hosts may open this window alone
     }
     return error;
@@ -73,13 +74,14 @@ void SuiteChildrenBaseAlg::UpdateBypassDisplay() {
 }
 
 void SuiteChildrenBaseAlg::UpdateSkin() {
-    ShowSkin(!m_Loads.isNew.exchange(false));
+    ShowSkin();
     Broadcaster()->SetupTitleChanged(GetActiveSetup(), GetSetupName());
 }
 
-void SuiteChildrenBaseAlg::ShowSkin(bool moveLink) {
+void SuiteChildrenBaseAlg::ShowSkin() {
     CStandardGUI_X* gui = GetGUIPtr("Primary");
     const size_t skin = size_t(GetSkinID());
+    const bool isChosen = m_LinkedSkin.exchange(int(skin)) != int(skin);
     if (!gui || skin >= m_SuiteSkinNames.size() ||
         gui->GetSkinsData().GetCurrentSkinName() == KCFixedString<31>(m_SuiteSkinNames[skin]))
         return;
@@ -89,7 +91,7 @@ void SuiteChildrenBaseAlg::ShowSkin(bool moveLink) {
         KCFixedString<63> skin;
     } size{gui->GetDrawableRect(), m_SuiteSkinNames[skin]};
     // The host hears of the link, and may close the window.
-    if (moveLink) IsExpandedSkin() ? SkinChangedToExpanded() : SkinChangedToDefault();
+    if (isChosen) IsExpandedSkin() ? SkinChangedToExpanded() : SkinChangedToDefault();
     RunWithoutLock([this, size]() mutable {
         CallHost(KPAPI_PROCESS_MEMORY::eHostGUISize, &size, const_cast<char*>("Primary"));
     });

@@ -90,16 +90,20 @@ protected:
 private:
     /// Presets, projects and the other setup bring their own link along with their skin.
     struct KSLoads : KCAlgorithmListener {
-        void PresetLoaded(const Preset::CPresetInfo&) override { isNew = true; }
-        std::atomic<bool> isNew = false; ///< no skin was shown since
+        explicit KSLoads(SuiteChildrenBaseAlg& suite) : m_Suite(suite) {}
+        void PresetLoaded(const Preset::CPresetInfo&) override { m_Suite.KeepLink(); }
+        SuiteChildrenBaseAlg& m_Suite;
     };
 
     double GetRealWorld(size_t param) const { return GetParam(param) ? GetParamRealWorld(param) : 0; }
     KCAutomationControl* FindFirstControl(size_t leadParam);
-    void ShowSkin(bool moveLink);
+    /// The present skin has come with its link, or without a window.
+    void KeepLink() { m_LinkedSkin = GetSkinID(); }
+    void ShowSkin();
 
     const std::vector<KCFixedString<63>> m_SuiteSkinNames;
-    KSLoads m_Loads;
+    KSLoads m_Loads{*this};
+    std::atomic<int> m_LinkedSkin = -1; ///< the latest one whose link is settled
     bool m_HasHostTrackName = false;
     KCFixedString<127> m_ShownTrackName;
 };

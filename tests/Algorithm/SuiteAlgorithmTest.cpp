@@ -1,6 +1,7 @@
 #include "Algorithm/SuiteAlgorithm.h"
 
 #include "GUI/Frame/SkinsData.h"
+#include "Presets/PresetInfo.h"
 #include "support/TestGUI.h"
 
 #include <gmock/gmock.h>
@@ -150,6 +151,14 @@ TEST_F(SuiteAlgorithm, TheOtherSetupKeepsItsLink) {
     suite.DoIdle(3);
     EXPECT_EQ(suite.GetGUIPtr("Primary")->GetSkinsData().GetCurrentSkinName(), "Default");
     EXPECT_FALSE(suite.GetParamBool(Suite::eLink)) << "the small skin links only when it is chosen";
+
+    suite.onTouch = nullptr;
+    suite.ToggleActiveSetup(eSetupB);
+    suite.DoIdle(3);
+    suite.Broadcaster()->PresetLoaded(Preset::CPresetInfo());
+    suite.SetParamRealWorldInt(Suite::eSkin, 0); // before the window shows the preset
+    suite.DoIdle(3);
+    EXPECT_TRUE(suite.GetParamBool(Suite::eLink));
 }
 
 TEST_F(SuiteAlgorithm, ACommandNamesTheSkin) {
