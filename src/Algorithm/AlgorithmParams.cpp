@@ -127,9 +127,8 @@ KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
     }
 
     KTBuffers* chain = UpdateParamSelf(id);
-    const bool hasDragChanged =
-        param.GetFlags().Test(eParamFlagDontUpdateWhileDrag) && param.m_dOriginalDragRealWorld != now;
-    if (now != before || hasDragChanged) NotifyPresetModified(param);
+    const bool isDragged = param.m_bDragFinished || param.m_dOriginalDragState != -1.0;
+    if (now != before || (isDragged && now != param.m_dOriginalDragRealWorld)) NotifyPresetModified(param);
     if (notify) NotifyParamValue(id);
     return chain;
 }
@@ -227,10 +226,10 @@ KTBuffers* cALGORITHM::DragParam(size_t id, double state) {
     const KCAlgorithmLocker lock(*this);
     sCONTROL_PARAM& param = m_Params[id];
     const EPluginSetup setup = m_ActiveSetup;
-    if (param.GetType() == eParamTypeDiscrete) state = param.QuantizeState(state);
-    if (!(state >= 0 && state <= kMaxState) || param.GetFlags().Test(eParamFlagDisplayOnlyParam) ||
-        state == param.dState[setup])
+    if (!(state >= 0 && state <= kMaxState) || param.GetFlags().Test(eParamFlagDisplayOnlyParam))
         return nullptr;
+    if (param.GetType() == eParamTypeDiscrete) state = param.QuantizeState(state);
+    if (state == param.dState[setup]) return nullptr;
     if (param.m_dOriginalDragState == -1.0) {
         param.m_dOriginalDragState = param.dState[setup];
         param.m_dOriginalDragRealWorld = param.dRealWorld[setup];

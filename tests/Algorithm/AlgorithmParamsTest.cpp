@@ -190,6 +190,9 @@ TEST(ParamOperations, ADragUpdatesWhenItEnds) {
     plugin.UpdateParamState(0, 500, true);
     plugin.FinishDragParam(0); // of a click that moves nothing
     plugin.UpdateParamState(0, 500, true);
+    plugin.ResetDragParam(0);
+    plugin.GetParam(0)->SetNeedToReset(true); // Alt and a click, and it has its initial value already
+    plugin.UpdateParamState(0, 500, true);
     EXPECT_EQ(modified.count, 2);
     plugin.Broadcaster()->remove(&modified);
 }

@@ -120,6 +120,23 @@ TEST_F(Registration, SomeParametersSendNothingBeforeTheRelease) {
     }
 }
 
+TEST_F(Registration, TheReleaseOfOneGestureBringsNoFixedStateOfAnother) {
+    KCParamRegistrationData button = To(kMorph, eRegisterMouseDown);
+    button.SetRegisterFlag(eRegisterFixedState, true);
+    button.SetFixedState(300);
+    SetState(kMorph, 500);
+    button.FinishDragParam();
+    EXPECT_NE(button.OffsetParamValue(1, eRegisterMouseUp, kNoKeys), nullptr);
+    button.ResetDragParam();
+    EXPECT_EQ(plugin.GetParamState(kMorph), 500);
+
+    SetState(kMorph, 300);
+    plugin.SetPresetModified(false);
+    EXPECT_EQ(button.OffsetParamValue(1, eRegisterMouseDown, kNoKeys), nullptr);
+    button.EndDrag();
+    EXPECT_FALSE(plugin.IsPresetModified()) << "it was there already";
+}
+
 TEST_F(Registration, WithoutAParameterItAnswersNeutrally) {
     KCParamRegistrationData none;
     KCParamRegistrationData placeholder(&plugin, KCFixedString<127>("Band"), true, KCRegisterInfo());
@@ -135,6 +152,7 @@ TEST_F(Registration, WithoutAParameterItAnswersNeutrally) {
         registration->Touch();
         registration->FinishDragParam();
         registration->ResetDragParam();
+        registration->EndDrag();
         registration->SetParamToUpdateFlag();
         registration->UpdateValue();
         registration->Release();

@@ -149,8 +149,12 @@ TEST_F(ControlDragAndDrop, AFileMovesASwitchWhileItHovers) {
     EXPECT_EQ(State(kMode), 1);
     HoldFile(false);
     EXPECT_EQ(control.m_DragDropImage, -1);
+    sCONTROL_PARAM& mode = *plugin.GetParam(kMode);
+    mode.SetFlags(mode.GetFlags().Set(eParamFlagDontUpdateWhileDrag)); // no release follows
+    plugin.updated.clear();
     EXPECT_TRUE(HoldFile(true));
     EXPECT_EQ(State(kMode), 2);
+    EXPECT_EQ(plugin.updated.size(), 1u);
 }
 
 TEST_F(ControlDragAndDrop, AFileThatHidesTheControlMovesItOnce) {

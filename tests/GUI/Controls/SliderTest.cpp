@@ -121,6 +121,21 @@ TEST_F(Slider, TheMouseHoldsTheThumbWhereItIsGrabbed) {
     EXPECT_EQ(Sweep(slider, kLevel, 110, 215), plugin.GetParamResetState(kLevel));
 }
 
+TEST_F(Slider, ASweepIsHeardThoughItOnlyPasses) {
+    CSlider_X& slider = AddSlider(kLevel, {eRegisterMouseDrawHorizontal});
+    sCONTROL_PARAM& level = *plugin.GetParam(kLevel);
+    level.SetFlags(level.GetFlags().Set(eParamFlagDontUpdateWhileDrag));
+    Top(slider, kLevel, 0);
+    plugin.updated.clear();
+    gui->Press(110, 310);
+    Sweep(slider, kLevel, 110, 210);
+    EXPECT_TRUE(plugin.updated.empty()) << "the release brings it";
+    gui->Release(110, 210);
+    plugin.updated.clear();
+    Sweep(slider, kLevel, 110, 150); // on its way from another one, and no release follows
+    EXPECT_EQ(plugin.updated.size(), 1u);
+}
+
 TEST_F(Slider, WithoutRoomNothingMoves) {
     CSlider_X& slider = AddSlider(kLevel, {eRegisterMouseVertical, eRegisterMouseDrawHorizontal}, "",
                                   "<ThumbMovementArea left='100' top='100' width='30' height='10'/>");
