@@ -6,7 +6,11 @@
 #include "GUI/Frame/SizeAndSkinPrefs.h"
 #include "GUI/Frame/SkinsData.h"
 #include "GUI/Frame/StandardGUI.h"
+#include "Presets/PresetData.h"
+#include "Presets/PresetInfo.h"
 #include "Resources/ResKey.h"
+
+#include <algorithm>
 
 void DisplayMSMode(double, double realWorld, KCFixedStringBase& text) {
     const int mode = int(realWorld);
@@ -98,6 +102,17 @@ void SuiteChildrenBaseAlg::ShowSkin() {
 }
 
 // The stereo link
+
+void SuiteChildrenBaseAlg::KSLoads::PresetLoaded(const Preset::CPresetInfo& preset) {
+    const size_t link = m_Suite.GetLinkParamID();
+    const auto leavesLink = [&](const Preset::sPresetData* data) {
+        return data->IsFor(m_Suite.GetActiveSetup()) && link < data->CountLoadable() &&
+               data->GetMarker(link) == Preset::eValueIgnore;
+    };
+    const bool isSkinAlone = preset.GetFlag(Preset::eFlagUndoSnapshot) &&
+                             std::ranges::any_of(preset.GetPresetDataVec(), leavesLink);
+    if (!isSkinAlone) m_Suite.KeepLink(); // else undo brings back a skin that was chosen
+}
 
 void SuiteChildrenBaseAlg::SetParamRealWorldInt(size_t param, int value) {
     if (sCONTROL_PARAM* found = GetParam(param)) found->SetRealWorldAndUpdate(value, GetActiveSetup());

@@ -91,7 +91,7 @@ private:
     /// Presets, projects and the other setup bring their own link along with their skin.
     struct KSLoads : KCAlgorithmListener {
         explicit KSLoads(SuiteChildrenBaseAlg& suite) : m_Suite(suite) {}
-        void PresetLoaded(const Preset::CPresetInfo&) override { m_Suite.KeepLink(); }
+        void PresetLoaded(const Preset::CPresetInfo&) override;
         SuiteChildrenBaseAlg& m_Suite;
     };
 

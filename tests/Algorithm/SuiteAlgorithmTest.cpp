@@ -2,6 +2,8 @@
 
 #include "GUI/Frame/SkinsData.h"
 #include "Presets/PresetInfo.h"
+#include "Presets/UndoAPI.h"
+#include "Presets/UndoCommands.h"
 #include "support/TestGUI.h"
 
 #include <gmock/gmock.h>
@@ -159,6 +161,23 @@ TEST_F(SuiteAlgorithm, TheOtherSetupKeepsItsLink) {
     suite.SetParamRealWorldInt(Suite::eSkin, 0); // before the window shows the preset
     suite.DoIdle(3);
     EXPECT_TRUE(suite.GetParamBool(Suite::eLink));
+}
+
+TEST_F(SuiteAlgorithm, UndoOfASkinGivesTheLinkBack) {
+    const auto choose = [this](int skin) {
+        suite.SetParamRealWorldInt(Suite::eSkin, skin);
+        return std::make_unique<Undo::KCUndoCommandPreset>(CPublicAlg(&suite), Undo::eUndoEdit, nullptr);
+    };
+    suite.SetUserLink(Suite::eUserUnlinked);
+    const auto wide = choose(1);
+    suite.DoIdle(3);
+    const auto small = choose(0);
+    small->Follow(*wide, false);
+    suite.DoIdle(3);
+    EXPECT_TRUE(suite.GetParamBool(Suite::eLink));
+    wide->ExecuteStep(*small);
+    suite.DoIdle(3);
+    EXPECT_FALSE(suite.GetParamBool(Suite::eLink));
 }
 
 TEST_F(SuiteAlgorithm, ACommandNamesTheSkin) {
