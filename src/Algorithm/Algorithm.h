@@ -345,6 +345,8 @@ public:
     KTBuffers* DragParam(size_t id, double state);
     void FinishDragParam(size_t id);
     void ResetDragParam(size_t id);
+    /// Sends what a drag has shown that ends without a release. Nothing while there is none.
+    void EndDragParam(size_t id);
     void RefreshAllParams();
     void SetParamToUpdateFlag(size_t id, int value) {
         if (sCONTROL_PARAM* param = GetParam(id)) param->ToUpdate = value;

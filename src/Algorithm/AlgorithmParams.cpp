@@ -256,6 +256,15 @@ void cALGORITHM::ResetDragParam(size_t id) {
     param->m_dOriginalDragState = -1.0; // the wheel sends each step at once
 }
 
+void cALGORITHM::EndDragParam(size_t id) {
+    const KCAlgorithmLocker lock(*this); // sent before any newer state
+    if (id >= m_Params.size() || m_Params[id].m_dOriginalDragState == -1.0) return;
+    FinishDragParam(id);
+    KTBuffers* chain = UpdateParamRequestState(id, GetParamState(id));
+    SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
+    ResetDragParam(id);
+}
+
 // ---- Stepping ----
 
 double cALGORITHM::OffsetToNextDifferentState(size_t id, double direction) {
