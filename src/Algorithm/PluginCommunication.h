@@ -52,8 +52,8 @@ struct KELVO_API MessageData {
     int refusals = 0;          ///< so often was the message offered in vain
 };
 
-/// The instances that listen. Sends at once on the caller's thread, or through a queue for each of them, which
-/// a thread of its own works off while somebody listens. Any thread may call.
+/// The instances that listen. Sends at once on the caller's thread, or through a queue for each of them,
+/// which a thread of its own works off while somebody listens. Any thread may call.
 class KELVO_API KCPluginCommunicationManager : public KCCommandExecuterInterface {
 public:
     /// The one of the process, until the library is unloaded.

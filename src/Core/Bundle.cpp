@@ -74,8 +74,8 @@ static std::string SharedKey(const FM::KCStPath& path) {
     return std::string(k_KeyPrefix) + path.GetNativePathString().c_str();
 }
 
-/// Only hands over what is loaded. Whoever makes an item lets others wait, and who loads a module waits for all
-/// that are loading one: both at once would stand still for ever.
+/// Only hands over what is loaded. Whoever makes an item lets others wait, and who loads a module waits for
+/// all that are loading one: both at once would stand still for ever.
 int KCBundle::HandOver(const char*, int64_t bundle, int64_t& item) {
     item = reinterpret_cast<int64_t>(std::exchange(reinterpret_cast<KCBundle*>(bundle)->m_Loaded, nullptr));
     return item ? eNoErr : kBundleNotLoaded;

@@ -135,8 +135,7 @@ int64_t GetExactWriteTime(const KCStPath& path) {
 
 int WriteCacheFile(const KCStPath& path, std::string_view content, int64_t sourceTime) {
     if (const int error = CreateFolder(KCStPath(path, ".."))) return error;
-    const bool isWritten =
-        platform::write_file(GetStoredPath(path.GetPathRef()), content, false, sourceTime);
+    const bool isWritten = platform::write_file(GetStoredPath(path.GetPathRef()), content, false, sourceTime);
     return isWritten ? eNoErr : LastSystemError();
 }
 

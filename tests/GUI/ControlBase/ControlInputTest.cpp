@@ -72,7 +72,7 @@ TEST_F(ControlInput, APlaceInTheControlCanBeTheValue) {
     event.SetMouseLocation({300, 240});
     Drag(1, 0);
     EXPECT_EQ(State(kMode), 2);
-    control.SetDrawableRect({});   // it may have text windows only
+    control.SetDrawableRect({}); // it may have text windows only
     Drag(1, 1);
     EXPECT_EQ(State(kLevel), 200);
 }

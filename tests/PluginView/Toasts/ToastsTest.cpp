@@ -53,10 +53,11 @@ private:
         static const sd_bus_vtable methods[] = {
             SD_BUS_VTABLE_START(0),
             SD_BUS_METHOD("Notify", "susssasa{sv}i", "u", Notify, SD_BUS_VTABLE_UNPRIVILEGED),
-            SD_BUS_METHOD("GetCapabilities", "", "as", Capabilities, SD_BUS_VTABLE_UNPRIVILEGED), SD_BUS_VTABLE_END};
+            SD_BUS_METHOD("GetCapabilities", "", "as", Capabilities, SD_BUS_VTABLE_UNPRIVILEGED),
+            SD_BUS_VTABLE_END};
         ASSERT_GE(sd_bus_open_user(&m_Bus), 0);
-        sd_bus_add_object_vtable(m_Bus, nullptr, "/org/freedesktop/Notifications", "org.freedesktop.Notifications",
-                                 methods, this);
+        sd_bus_add_object_vtable(m_Bus, nullptr, "/org/freedesktop/Notifications",
+                                 "org.freedesktop.Notifications", methods, this);
         ASSERT_GE(sd_bus_request_name(m_Bus, "org.freedesktop.Notifications", 0), 0);
         m_Thread = std::thread([this] {
             while (!m_Ends)
@@ -86,8 +87,8 @@ private:
         return 1;
     }
     template <class... T> void Emit(const char* signal, const char* types, T... values) {
-        sd_bus_emit_signal(m_Bus, "/org/freedesktop/Notifications", "org.freedesktop.Notifications", signal, types,
-                           values...);
+        sd_bus_emit_signal(m_Bus, "/org/freedesktop/Notifications", "org.freedesktop.Notifications", signal,
+                           types, values...);
     }
 
     std::optional<ScopedEnvironment> m_Address;
@@ -112,8 +113,9 @@ TEST_F(Toasts, TellWhatTheUserDid) {
         desktop.answer = does;
         std::promise<Answer> heard;
         const auto centre = KCToastCenter::Create("Chorus");
-        const auto shown = centre->ShowToast([&](Answer given) { heard.set_value(given); },
-                                             centre->MakeToastDesigner("\xc3\x96l", "a < b", {OK, Cancel}, ""));
+        const auto shown =
+            centre->ShowToast([&](Answer given) { heard.set_value(given); },
+                              centre->MakeToastDesigner("\xc3\x96l", "a < b", {OK, Cancel}, ""));
         EXPECT_EQ(heard.get_future().get(), answer);
         EXPECT_EQ(desktop.title, "\xc3\x96l");
         EXPECT_EQ(desktop.body, "a &lt; b");
@@ -154,7 +156,8 @@ TEST_F(Toasts, SayWhyTheyWerentShown) {
                                                 "HRESULT: 0x80004005\n"},
           {[](auto, auto) { return std::wstring(); }, "Failed to create toast XML"}}) {
         int failures = 0;
-        auto shown = centre->ShowToast([&](Answer answer) { failures += answer == Answer(Failed); }, designer);
+        auto shown =
+            centre->ShowToast([&](Answer answer) { failures += answer == Answer(Failed); }, designer);
         try {
             shown.get();
             ADD_FAILURE() << "it was shown";
@@ -170,17 +173,22 @@ TEST_F(Toasts, SayWhyTheyWerentShown) {
 
 TEST_F(Toasts, AreDescribedInXML) {
     const auto centre = KCToastCenter::Create("Chorus");
-    const std::wstring xml = centre->MakeToastDesigner("Update", "New", {OK, Cancel}, "")({}, [](auto) { return 7; });
-    EXPECT_EQ(xml, LR"(<toast duration="short" launch="7;2"><visual><binding template="ToastGeneric"><text>Update</text>)"
-                   LR"(<text>New</text></binding></visual><actions><action content="OK" arguments="7;0" hint-inputId=""/>)"
-                   LR"(<action content="Cancel" arguments="7;1" hint-inputId=""/></actions></toast>)");
+    const std::wstring xml =
+        centre->MakeToastDesigner("Update", "New", {OK, Cancel}, "")({}, [](auto) { return 7; });
+    EXPECT_EQ(
+        xml,
+        LR"(<toast duration="short" launch="7;2"><visual><binding template="ToastGeneric"><text>Update</text>)"
+        LR"(<text>New</text></binding></visual><actions><action content="OK" arguments="7;0" hint-inputId=""/>)"
+        LR"(<action content="Cancel" arguments="7;1" hint-inputId=""/></actions></toast>)");
 
     ToastPP::SToastContent old;
     old.legacyTemplate = 8;
     old.launch = L"unused";
     old.visual.legacy = {L"a.png", L"", {L"1", L"2", L"3"}};
-    EXPECT_EQ(old.ToXML(), LR"(<toast><visual><binding template="ToastImageAndText04"><image id="1" src="a.png"/>)"
-                           LR"(<text id="1">1</text><text id="2">2</text><text id="3">3</text></binding></visual></toast>)");
+    EXPECT_EQ(
+        old.ToXML(),
+        LR"(<toast><visual><binding template="ToastImageAndText04"><image id="1" src="a.png"/>)"
+        LR"(<text id="1">1</text><text id="2">2</text><text id="3">3</text></binding></visual></toast>)");
 }
 
 } // namespace
