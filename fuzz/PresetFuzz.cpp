@@ -30,8 +30,7 @@ std::string Rewrite(std::string_view preset) {
     XML::CXMLElement result("PresetData");
     for (const XML::CXMLElement* child : root.m_SubElements) {
         const bool isControl = child->m_Name == "Control";
-        XML::CXMLElement* const written =
-            result.push_sub_element(new XML::CXMLElement(isControl ? "Control" : "PluginSpecific"));
+        XML::CXMLElement* const written = result.Add(isControl ? "Control" : "PluginSpecific");
         if (isControl) {
             sPresetControlData control;
             control.ReadFromXML(child);

@@ -33,7 +33,7 @@ protected:
     }
     int SaveToPresetSelf(XML::CXMLElement& element, EPluginSetup setup) override {
         if (failsWithBlocks) throw std::runtime_error("can't");
-        element.push_back(new XML::CXMLElement("Own", (own + std::to_string(setup)).c_str()));
+        element.Add("Own", (own + std::to_string(setup)).c_str());
         return 0;
     }
     int LoadFromPresetSelf(XML::CXMLElement& element, bool, EPluginSetup setup) override {

@@ -69,9 +69,9 @@ TEST_F(ComponentFilterResources, StandAnyDepth) {
     const KelvoComponentInfo info = Component("SUB1");
     XML::CXMLElement tree("Root");
     for (const char* system : {"Win", "Mac"}) {
-        XML::CXMLElement* element = tree.push_sub_element(new XML::CXMLElement("Top"));
+        XML::CXMLElement* element = tree.Add("Top");
         element->SetAttrib("OS", system);
-        for (size_t i = 0; i < depth; ++i) element = element->push_sub_element(new XML::CXMLElement("n"));
+        for (size_t i = 0; i < depth; ++i) element = element->Add("n");
     }
     FilterXMLByComponentInfo(info, tree);
     EXPECT_EQ(tree.CountSubElements(INT_MAX), depth + 1);

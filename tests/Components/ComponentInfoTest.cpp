@@ -89,7 +89,7 @@ TEST(ComponentInfo, ListsKeepTheirOrderUntilSorted) {
 
     XML::CXMLElement element("List");
     list.WriteToXML(&element);
-    element.push_back(new XML::CXMLElement("Other"));
+    element.Add("Other");
     others.Clear();
     others.ReadFromXML(&element);
     EXPECT_EQ(Names(others), Names(list));

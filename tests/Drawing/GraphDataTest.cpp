@@ -19,7 +19,7 @@ template <class T> struct Graph : KCGraphData<T> {
 XML::CXMLElement Description(const char* type, int size) {
     XML::CXMLElement element("DrawClass");
     element.AddAttrib("Type", type);
-    element.push_back(new XML::CXMLElement("DataSize", size, std::dec));
+    element.Add("DataSize", size, std::dec);
     return element;
 }
 
@@ -46,9 +46,9 @@ TEST(GraphData, ExportsItsPoints) {
 
 TEST(GraphData, KeepsWhatADescriptionSays) {
     XML::CXMLElement description = Description("GraphData", 3);
-    auto* color = description.push_sub_element(new XML::CXMLElement("GraphColor"));
+    auto* color = description.Add("GraphColor");
     for (const char* channel : {"red", "green", "blue", "alpha"}) color->AddAttrib(channel, 7);
-    auto* rect = description.push_sub_element(new XML::CXMLElement("PositionRect"));
+    auto* rect = description.Add("PositionRect");
     rect->AddAttrib("right", 200);
     Graph<double> graph({1, 2});
     graph.ReadFromXML(&description);
@@ -79,7 +79,7 @@ TEST(GraphData, IgnoresSizesBeyondReason) {
     Graph<ShortPoint> graph({{1, 2}});
     for (const char* size : {"1000001", "4000000000", "99999999999999999999"}) {
         XML::CXMLElement description("DrawClass");
-        description.push_back(new XML::CXMLElement("DataSize", size));
+        description.Add("DataSize", size);
         graph.ReadFromXML(&description);
         EXPECT_EQ(graph.GetGraphSize(), 1u) << size;
     }

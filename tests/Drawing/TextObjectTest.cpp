@@ -134,14 +134,14 @@ TEST_F(TextObject, Draws) {
 
 TEST_F(TextObject, KeepsWhatADescriptionSays) {
     XML::CXMLElement font("Font");
-    font.push_back(new XML::CXMLElement("Name", "Arial"));
-    font.push_back(new XML::CXMLElement("Size", "20"));
-    font.push_back(new XML::CXMLElement("Bold"));
-    font.push_sub_element(new XML::CXMLElement("Size", "30"))->AddAttrib("OS", "Mac");
-    font.push_sub_element(new XML::CXMLElement("Hidden"))->AddAttrib("OS", "Mac");
-    font.push_sub_element(new XML::CXMLElement("Italic"))->AddAttrib("OS", "Mac,Win");
-    font.push_sub_element(new XML::CXMLElement("Alignment"))->AddAttrib("Horizontal", "Right");
-    font.push_sub_element(new XML::CXMLElement("Color"))->AddAttrib("red", 9);
+    font.Add("Name", "Arial");
+    font.Add("Size", "20");
+    font.Add("Bold");
+    font.Add("Size", "30")->AddAttrib("OS", "Mac");
+    font.Add("Hidden")->AddAttrib("OS", "Mac");
+    font.Add("Italic")->AddAttrib("OS", "Mac,Win");
+    font.Add("Alignment")->AddAttrib("Horizontal", "Right");
+    font.Add("Color")->AddAttrib("red", 9);
     text.ReadFromXML(&font);
     EXPECT_FALSE(text.IsHidden());
 

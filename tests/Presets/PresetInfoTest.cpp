@@ -165,7 +165,7 @@ TEST(PresetInfo, ComparesTheDataOfTheActiveSetup) {
     a.SetActiveSetup("SETUP_B");
     b.SetActiveSetup("SETUP_B");
     EXPECT_TRUE(CPresetInfo::IsSamePreset(a, b, true));
-    b.GetPresetDataVec()[1]->m_PluginSpecificXMLData.push_back(new XML::CXMLElement("Extra"));
+    b.GetPresetDataVec()[1]->m_PluginSpecificXMLData.Add("Extra");
     EXPECT_FALSE(CPresetInfo::IsSamePreset(a, b, true));
     b.SetGroupType("Drums");
     EXPECT_FALSE(CPresetInfo::IsSamePreset(a, b, false));

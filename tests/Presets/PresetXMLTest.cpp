@@ -98,7 +98,7 @@ TEST_F(PresetXML, APresetComesBackAsItWas) {
     setup->SetSetup(eSetupB);
     setup->m_SetupName = "Second";
     setup->m_ControlData.emplace_back().m_Name = "Gain";
-    setup->m_PluginSpecificXMLData.push_back(new XML::CXMLElement("Own", "1"));
+    setup->m_PluginSpecificXMLData.Add("Own", "1");
     preset.SetPresetData(setup);
     preset.AddPluginSpecifcData("text", 4, KCFixedString<63>("note"), 7, eBufferString, eSetupB,
                                 eKeepEndianity);

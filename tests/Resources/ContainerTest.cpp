@@ -381,7 +381,7 @@ TEST_F(BundleResources, ShowAChangeToWhoeverAsksNext) {
     EXPECT_EQ(GetXMLResource(container, {"XMLR", 1}, old, edited), 0);
     EXPECT_EQ(GetXMLResource(container, {"XMLR", 1}, element, edited), 0);
     auto* changed = new XML::CXMLElement("Edited");
-    changed->push_back(new XML::CXMLElement("Good"));
+    changed->Add("Good");
     EXPECT_EQ(RM::UpdateResource(edited, changed, 1), 0);
 
     EXPECT_EQ(GetPugiXMLResource(container, {"XMLR", 1}, node, again), 0);

@@ -284,8 +284,7 @@ TEST_F(PluginScanner, ListsMadeElsewhereBelongToTheFileThatHasThem) {
     KelvoComponentInfo elsewhere;
     elsewhere.shortName = "Listed";
     XML::CXMLElement list("List");
-    Write_KelvoComponentInfo_ToXML(elsewhere,
-                                   list.push_sub_element(new XML::CXMLElement("KelvoComponentInfo")));
+    Write_KelvoComponentInfo_ToXML(elsewhere, list.Add("KelvoComponentInfo"));
     std::string text;
     XML::CXMLTreeBuilder(list).WriteToString(text);
     folderScanner.SetIgnorePrescanResource(false);

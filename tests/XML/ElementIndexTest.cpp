@@ -10,10 +10,10 @@ namespace {
 /// A root with the children A, B and A; the first has a child A.
 struct ElementIndex : testing::Test {
     CXMLElement root{"Root"};
-    CXMLElement* first = root.push_sub_element(new CXMLElement("A", "one"));
-    CXMLElement* second = root.push_sub_element(new CXMLElement("B"));
-    CXMLElement* third = root.push_sub_element(new CXMLElement("A"));
-    CXMLElement* inner = first->push_sub_element(new CXMLElement("A"));
+    CXMLElement* first = root.Add("A", "one");
+    CXMLElement* second = root.Add("B");
+    CXMLElement* third = root.Add("A");
+    CXMLElement* inner = first->Add("A");
 };
 
 } // namespace
@@ -66,10 +66,10 @@ TEST_F(ElementIndex, FindsByAttribute) {
 TEST(ElementFilter, RemovesWhatBelongsToOthers) {
     CXMLElement root("Root");
     for (const char* value : {"Mono", "Stereo", "MonoStereo", ""}) {
-        CXMLElement* child = root.push_sub_element(new CXMLElement(value));
+        CXMLElement* child = root.Add(value);
         if (*value) child->AddAttrib("SubComp", value);
-        child->push_sub_element(new CXMLElement("x"))->AddAttrib("SubComp", "Stereo");
-        child->push_back(new CXMLElement("y"));
+        child->Add("x")->AddAttrib("SubComp", "Stereo");
+        child->Add("y");
     }
     CXMLElement tree = root, none = root;
     EXPECT_EQ(FilterXMLChildrenByAttrib(root, {"SubComp", "Mono"}), 3);

@@ -19,7 +19,7 @@ std::vector<std::string> Names(const CXMLElement& element) {
 
 CXMLElement WithChildren(std::initializer_list<const char*> names) {
     CXMLElement root("Root");
-    for (const char* name : names) root.push_back(new CXMLElement(name));
+    for (const char* name : names) root.Add(name);
     return root;
 }
 
@@ -187,7 +187,7 @@ TEST(Element, FindsCountsAndMovesChildren) {
     EXPECT_THAT(Names(target), ElementsAre("P", "P", "T"));
 
     for (CXMLElement* child : root.m_SubElements)
-        for (int i = 0; i < 3; ++i) child->push_back(new CXMLElement(i == 2 ? "last" : "x"));
+        for (int i = 0; i < 3; ++i) child->Add(i == 2 ? "last" : "x");
     EXPECT_EQ(root.CountSubElements(0), 0u);
     EXPECT_EQ(root.CountSubElements(1), 2u);
     EXPECT_EQ(root.CountSubElements(2), 8u);
@@ -201,7 +201,7 @@ TEST(Element, FindsCountsAndMovesChildren) {
 TEST(Element, CopiesAreIndependentAndMovesTakeOver) {
     CXMLElement root = WithChildren({"a", "b"});
     root.m_SubElements[1]->m_IsCDATA = true;
-    root.m_SubElements[1]->push_back(new CXMLElement("c", "deep"));
+    root.m_SubElements[1]->Add("c", "deep");
     root.m_SubElements[1]->AddAttrib("x", 1);
     root.SetError(eXMLElementIncomplete);
 
@@ -229,7 +229,7 @@ TEST(Element, StandsAnyDepth) {
     constexpr int depth = 200000;
     CXMLElement root("a");
     CXMLElement* deepest = &root;
-    for (int i = 0; i < depth; ++i) deepest = deepest->push_sub_element(new CXMLElement("a"));
+    for (int i = 0; i < depth; ++i) deepest = deepest->Add("a");
     deepest->AddAttrib("only", "Mono");
     CXMLElement copy = root;
     EXPECT_EQ(copy.CountSubElements(INT32_MAX), depth);

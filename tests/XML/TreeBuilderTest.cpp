@@ -126,9 +126,9 @@ TEST(TreeBuilder, TakesDocumentsInPieces) {
 TEST(TreeBuilder, WritesReadableText) {
     CXMLElement root("Preset");
     root.AddAttrib("name", "A & B");
-    root.push_back(new CXMLElement("Value", "3 < 4"));
-    root.push_sub_element(new CXMLElement("Data", "x]]>y"))->m_IsCDATA = true;
-    root.push_back(new CXMLElement("Empty"));
+    root.Add("Value", "3 < 4");
+    root.Add("Data", "x]]>y")->m_IsCDATA = true;
+    root.Add("Empty");
     const std::string text = Written(root);
     EXPECT_EQ(text, R"(<Preset name="A &amp; B">
     <Value>3 &lt; 4</Value>
@@ -155,11 +155,11 @@ TEST(TreeBuilder, WhatIsWrittenReadsBack) {
     const std::string special = "<>&\"'\r\n\t\"\ré\U0001F3B9\x7F|";
     CXMLElement root("R", special.c_str());
     root.AddAttrib("a", special.c_str());
-    root.push_sub_element(new CXMLElement("cdata", "<]]\1>&'é|"))->m_IsCDATA = true;
-    root.push_back(new CXMLElement("broken", "a\1\x1F\xC3|\xE2\x82|\xFF|\xEF\xBF\xBF.\xED\xA0\x80."));
+    root.Add("cdata", "<]]\1>&'é|")->m_IsCDATA = true;
+    root.Add("broken", "a\1\x1F\xC3|\xE2\x82|\xFF|\xEF\xBF\xBF.\xED\xA0\x80.");
     root.AddAttrib("a", "read before, so left out");
     const std::string cut = std::string(62, 'n') + "é";
-    root.push_sub_element(new CXMLElement(cut.c_str()))->AddAttrib(cut.c_str() + 32, 1);
+    root.Add(cut.c_str())->AddAttrib(cut.c_str() + 32, 1);
 
     const Built again(Written(root));
     ASSERT_TRUE(again.root.IsValid()) << Written(root);

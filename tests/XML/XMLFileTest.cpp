@@ -14,7 +14,7 @@ TEST(XMLFile, HoldsADocument) {
     EXPECT_EQ(file.GetError(), eFMFileNotFound);
     EXPECT_EQ(KCXMLFile(folder.Path()).Read(), eFMFileNotFound);
 
-    file.GetXML().push_back(new XML::CXMLElement("Value", "a & b"));
+    file.GetXML().Add("Value", "a & b");
     EXPECT_EQ(file.Write(), 0);
     for (int times = 0; times < 2; ++times) {
         EXPECT_EQ(file.Read(), 0);

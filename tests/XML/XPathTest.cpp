@@ -51,10 +51,10 @@ TEST(XPath, TellsParentAndIndex) {
     Found found;
     XML::KCXPathUtils::GetXPathElements(root, found, "Aa");
     EXPECT_TRUE(found.empty());
-    XML::CXMLElement* aa = root.push_sub_element(new XML::CXMLElement("Aa"));
-    root.push_back(new XML::CXMLElement("Bb"));
-    aa->push_back(new XML::CXMLElement("Bb"));
-    aa->push_back(new XML::CXMLElement("Bb"));
+    XML::CXMLElement* aa = root.Add("Aa");
+    root.Add("Bb");
+    aa->Add("Bb");
+    aa->Add("Bb");
     for (const char* path : {"Aa/Bb", "Bb"}) {
         XML::KCXPathUtils::GetXPathElements(root, found, path);
         EXPECT_EQ(found, (Found{{aa, 0}, {aa, 1}})) << path;
