@@ -463,7 +463,7 @@ public:
     bool IsMono2Stereo();
     bool IsStereo();
     static int GetKelvoLibHandle(KTNativeDLLRefType*& handle);
-    /// eNotImplemented (-25) for resources that the plug-in keeps in its module instead of its bundle's
+    /// eNotImplemented for resources that the plug-in keeps in its module instead of its bundle's
     /// files.
     int GetPluginResource(const KCResKey&, Utils::KCStMemObj& data);
     virtual int GetDataFolder(FM::KCStPath& path);

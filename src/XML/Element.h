@@ -63,7 +63,7 @@ public:
     void push_back(CXMLElement* child);
     /// The same, for filling the child on the spot.
     CXMLElement* push_sub_element(CXMLElement* child);
-    /// The same with a new element; the values are those of its constructor.
+    /// Makes a child of this name and hands it out. The values are what its constructor takes besides.
     CXMLElement* Add(const char* name, const auto&... values) {
         return push_sub_element(new CXMLElement(name, values...));
     }
