@@ -18,7 +18,7 @@ using XML::CXMLElement;
 
 namespace {
 
-/// A text of "PresetHeader", which the writer leaves out when it is empty.
+/// A text of "PresetHeader", which the writer leaves out when it is empty. No name begins another one.
 struct KSHeaderText {
     const char* m_Name;
     const KCFixedStringBase& (*m_Get)(const CPresetInfo&);
