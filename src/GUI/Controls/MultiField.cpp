@@ -26,14 +26,14 @@ KCSelectionTextWin* X_CMultiField::GetWindow() {
     return lead ? dynamic_cast<KCSelectionTextWin*>(lead->GetValueWin()) : nullptr;
 }
 
-void X_CMultiField::Show(const char* text) {
+void X_CMultiField::ShowText(const char* text) {
     GetWindow()->SetText(text);
     SetNeedToRedrawControl();
 }
 
 void X_CMultiField::ShowTyped() {
     m_TypedText = m_Fields.GetText().c_str();
-    Show(m_TypedText.c_str());
+    ShowText(m_TypedText.c_str());
 }
 
 void X_CMultiField::SetFormat() { m_Fields.SetFormat(GetWindow()->GetText().view()); }
@@ -95,7 +95,7 @@ void X_CMultiField::NoteValue() {
 
 KTBuffers* X_CMultiField::Restore() {
     KCParamRegistrationData& lead = *GetLeadParamRegData();
-    Show(m_EditText.c_str());
+    ShowText(m_EditText.c_str());
     lead.SetParamToUpdateFlag(); // others may have changed it since
     if (m_EnteredState != lead.GetValue()) return nullptr;
     bool isAccepted = false;

@@ -37,7 +37,7 @@ protected:
 private:
     /// Null: none.
     KCSelectionTextWin* GetWindow();
-    void Show(const char* text);
+    void ShowText(const char* text);
     void ShowTyped();
     /// For `Restore`.
     void NoteValue();
