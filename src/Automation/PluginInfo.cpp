@@ -62,6 +62,7 @@ const char* AsText(int64_t extra) {
 template <class Work> int InGUI(cALGORITHM& alg, const Work& work) {
     CStandardGUI_X* gui = alg.GetGUIPtr("Primary");
     if (!gui || !gui->IsInitialized()) return kGUINotInitialized;
+    const KCGUIEntryPoint entry(*gui);
     if constexpr (std::is_void_v<decltype(work(*gui))>) {
         work(*gui);
         return eNoErr;

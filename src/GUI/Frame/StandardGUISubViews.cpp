@@ -105,6 +105,7 @@ int X_CStandardGUI_SubViews::CreateMapTemplateControlNameToData(const std::vecto
 // ---- Controls come and go ----
 
 int X_CStandardGUI_SubViews::AddNewControl(KCGUIControl* control, bool rebuild) {
+    const KCGUIEntryPoint entry(*this);
     const int result = CStandardGUI_X::AddNewControl(control, rebuild);
     m_FirstIndex = GetSubViewsFirstIndex();
     return result;
@@ -161,6 +162,7 @@ int X_CStandardGUI_SubViews::RemoveSubViewControls(const std::vector<size_t>& pa
 int X_CStandardGUI_SubViews::ReplaceSubView(const std::vector<size_t>& oldPath,
                                             const std::vector<size_t>& newPath) {
     if (oldPath == newPath) return 0;
+    const KCGUIEntryPoint entry(*this);
     const int result = RemoveSubViewControls(oldPath);
     return result != 0 ? result : AddSubViewControls(newPath);
 }

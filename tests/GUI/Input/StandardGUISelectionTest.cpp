@@ -1,6 +1,7 @@
 #include "GUI/Input/StandardGUISelection.h"
 
 #include "support/InputGUI.h"
+#include "support/TestGUI.h"
 
 #include <gtest/gtest.h>
 
@@ -104,6 +105,39 @@ TEST_F(StandardGUISelection, OneOfTheTouchedControlsAlwaysLeads) {
     gui.Press(70, 50);
     gui.Move(5, 10); // adds the others
     EXPECT_EQ(Levels(), (Is{2, 3, 2, 0}));
+}
+
+TEST(StandardGUI, TheHostMayCloseTheWindowWhenAFieldIsLeft) {
+    using KTLeave = void (*)(CStandardGUI_X&);
+    constexpr KTLeave kWays[] = {[](CStandardGUI_X& gui) { gui.SelectControl(1); },
+                                 [](CStandardGUI_X& gui) { gui.DeSelectAllControls(); },
+                                 [](CStandardGUI_X& gui) { gui.SetAssignMode(true); },
+                                 [](CStandardGUI_X& gui) { gui.AddNewControl(new TestControl(&gui), true); },
+                                 [](CStandardGUI_X& gui) { gui.GetControlPtrByIndex(0)->SetDisabled(); },
+                                 [](CStandardGUI_X& gui) {
+                                     ETranslateTextRetType result = eTextNotTranslated;
+                                     gui.SetControllerValueFromText(0, KCFixedString<7>("7"), result);
+                                 }};
+    for (const KTLeave& leave : kWays) {
+        TestGUI gui(
+            "<cCONTROLLER Name='Time'><Class Type='MFTextKnob'/><Flags><Automatable/></Flags>"
+            "<MaxSelection>3</MaxSelection><ParameterList><Param Name='Time'><TextWin Type='Value'/>"
+            "</Param></ParameterList></cCONTROLLER>" +
+                Boxes({"Other"}),
+            "<Params><Parameter Name='Time'><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum>"
+            "</Scale><DisplayFunction>DisplayFloat0</DisplayFunction></Parameter></Params>");
+        TestPlugin& plugin = *gui.instance.plugin;
+        plugin.DoIdle(3);
+        gui->SelectControl(0);
+        PluginViewManager::KCEventData key;
+        key.SetKeyChar('6');
+        bool handled = false;
+        gui->DoKey(&key, handled);
+        plugin.SetAutomationRefCons(0, 1, 1);
+        gui.instance.host.onOther = [&](const FakeHost::Entry&) { plugin.DisposeAdditionalGUIs(); };
+        leave(*gui.Get());
+        EXPECT_EQ(gui.Get(), nullptr) << "way " << &leave - kWays;
+    }
 }
 
 } // namespace
