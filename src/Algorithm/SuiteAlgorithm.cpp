@@ -46,8 +46,8 @@ int SuiteChildrenBaseAlg::CreateGuiAndAddToMap(KTResContainerType*& container, K
     if (std::string_view(name) == "Primary") {
         KeepLink();
         ShowSkin();
-        UpdateBypassDisplay(); // hosts may open this window alone
     }
+    UpdateBypassDisplay(); // hosts may open any window alone
     return error;
 }
 
@@ -61,7 +61,6 @@ int SuiteChildrenBaseAlg::CreateAdditionalGUIs() {
         error |= CreateGuiAndAddToMap(main->ResourceContainer(), description, name);
     if (error == 0)
         for (const char* name : names) error |= GetGUIPtr(name)->UpdateSkin(name);
-    UpdateBypassDisplay();
     return error;
 }
 

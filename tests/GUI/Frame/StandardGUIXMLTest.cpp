@@ -108,9 +108,11 @@ TEST(StandardGUIXML, EachPageHasItsPictures) {
         EXPECT_EQ(visible(), page == 1 ? "AllOne" : "All");
     }
     gui->SwitchPages(2);
-    const XML::CXMLElement fewer = XMLText::Element(("<Pict_List>" + pictures + "</Pict_List>").c_str());
-    gui->ReadXML_PictList(&fewer); // as a skin does
-    EXPECT_EQ(gui->Picture(), 1);
+    for (const auto& [list, picture] : {std::pair(pictures, 1), {pictures + further, 2}}) {
+        const XML::CXMLElement ofSkin = XMLText::Element(("<Pict_List>" + list + "</Pict_List>").c_str());
+        gui->ReadXML_PictList(&ofSkin);
+        EXPECT_EQ(gui->Picture(), picture);
+    }
 }
 
 TEST(StandardGUIXML, WhatNobodyKnowsIsLogged) {
