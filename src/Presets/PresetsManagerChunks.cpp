@@ -87,9 +87,10 @@ int CPresetsManager::SetPresetChunk(const CPublicAlg& alg, const Utils::KCStCons
     CPresetInfo state;
     CPresetAPI::SetPresetChunk(alg, state, chunk); // what can't be read has no setups
     state.m_Section = eSectionHostPresetChunk;
-    signed char sideChain = -1; // never touched; the user's default preset may have it on
+    // A project without a word about the side chain never had one; the user's default preset may.
+    signed char sideChain = instance.IsSideChainActive() ? 0 : -1;
     state.GetVST24SideChainActive(sideChain);
-    if (sideChain == -1 && instance.IsSideChainActive()) state.SetVST24SideChainActive(0);
+    state.SetVST24SideChainActive(sideChain);
     const int result = alg.LoadFromPreset(&state, true, true);
 
     const KCAlgorithmLocker lock(instance);
