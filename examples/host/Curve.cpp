@@ -9,7 +9,8 @@
 /// The curve on a grid of levels and frequencies. Graphs are 1000 units wide and high.
 int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStPath& folder) {
     plugin.DoIdle(kRefreshDisplay);
-    const sCONTROL_PARAM* curve = plugin.GetParam(plugin.GetParamIDFromName("Curve"));
+    const sCONTROL_PARAM* param = plugin.GetParam(plugin.GetParamIDFromName("Curve"));
+    KCGraphDataBase* const curve = param ? param->GetGraphDataObject(plugin.GetActiveSetup()) : nullptr;
     if (!curve) return 0;
     KCRGBAColor night(22, 26, 34, 255);
     const KCRGBAColor grey(58, 66, 80, 255), silver(160, 170, 185, 255);
@@ -39,8 +40,8 @@ int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStP
     stream.rect = {0, 0, 600, 300};
     kvGS::KCGraphicStreamBinaryWriter writer;
     writer.OpenStream(stream);
-    for (KCGraphDataBase* item : std::initializer_list<KCGraphDataBase*>{
-             &background, &grid, &labels, curve->GetGraphDataObject(plugin.GetActiveSetup())}) {
+    for (KCGraphDataBase* item :
+         std::initializer_list<KCGraphDataBase*>{&background, &grid, &labels, curve}) {
         item->SetDrawableRect({0, 0, 300, 600});
         item->GetDrawInstructions(writer);
     }
