@@ -201,8 +201,9 @@ TEST_F(HostWindow, ShowsThePresetBrowser) {
     Mouse(kPresets, "click 1");
     desktop.Do("search --sync --onlyvisible --name '^Preset Browser$' windowfocus --sync");
     // Its only preset; until the page has its list, a click meets nothing.
-    const std::string click = "xdotool search --name '^Preset Browser$' mousemove --window %1 60 70 click 1";
-    EXPECT_EQ(std::system(("for i in 1 2 3 4 5 6; do " + click + "; sleep 0.5; done").c_str()), 0);
+    const std::string click =
+        "search --name '^Preset Browser$' mousemove --window %1 60 70 click 1; sleep 0.5";
+    for (int i = 0; i < 6; ++i) desktop.Do(click);
     EXPECT_EQ(Value("Mid Gain"), 6);
     EXPECT_GT(TurnUp(), 6);
     Mouse(kPreviousPreset, "click 1"); // the page steps, round to the same one
@@ -212,11 +213,11 @@ TEST_F(HostWindow, ShowsThePresetBrowser) {
     const double turned = TurnUp();
     desktop.Do("search --name '^Preset Browser$' mousemove --window %1 50 100 click 1"); // Save As...
     desktop.Do("search --sync --onlyvisible --name '^Save File$' windowfocus --sync");
-    EXPECT_EQ(std::system((click + "; sleep 0.5").c_str()), 0);
+    desktop.Do(click);
     desktop.Do("key Escape; while xdotool search --onlyvisible --name '^Save File$'; do sleep 0.1; done; "
                "xdotool getdisplaygeometry");
     EXPECT_GT(TurnUp(), turned) << "the page loads nothing while its dialog is open";
-    EXPECT_EQ(std::system(click.c_str()), 0);
+    desktop.Do(click);
     EXPECT_EQ(Value("Mid Gain"), 6) << "and goes on afterwards";
 #endif
 }

@@ -38,9 +38,7 @@ protected:
         return result;
     }
     static std::string Window(const std::string& title) {
-        // A search fails when another window goes meanwhile.
-        return "getdisplaygeometry; until xdotool search --sync --onlyvisible --name '^" + title +
-               "$' windowfocus --sync; do :; done; xdotool ";
+        return "search --sync --onlyvisible --name '^" + title + "$' windowfocus --sync; xdotool ";
     }
     static std::string Menu() { return "search --sync --onlyvisible --name ^Menu$; xdotool "; }
 

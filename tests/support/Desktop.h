@@ -13,11 +13,12 @@ class Desktop {
 public:
     /// For example Do("key Return"). Returns when the display has it.
     void Do(const std::string& actions) const {
-        // A search fails when another program's window goes meanwhile; what follows it mustn't be done then.
-        int result = -1;
-        for (int i = 0; i < 4 && result != 0; ++i)
-            result = std::system(("set -e; xdotool " + actions + " >/dev/null").c_str());
-        EXPECT_EQ(result, 0) << actions;
+        // A search fails when another window goes meanwhile. Only that command is done again: the person may
+        // have answered something before.
+        const std::string again =
+            "xdotool() { for i in 1 2 3 4 5 6 7 8; do command xdotool \"$@\" && return; "
+            "done; return 1; }; set -e; xdotool ";
+        EXPECT_EQ(std::system((again + actions + " >/dev/null").c_str()), 0) << actions;
     }
     /// The person logs out.
     void End() const { kill(m_Server.Process(), SIGTERM); }
