@@ -1,6 +1,7 @@
 #include "Algorithm/PluginCommunication.h"
 
 #include "Algorithm/Algorithm.h"
+#include "Algorithm/PluginBrowsersRegisterManager.h"
 
 #include <algorithm>
 #include <cstring>
@@ -246,7 +247,8 @@ void cALGORITHM::UnregisterAsyncMessageListener(cALGORITHM* listener) {
 
 void cALGORITHM::StopListening() {
     cALGORITHM::UnregisterAsyncMessageListener(this);
-    const KCAlgorithmLocker awaitDelivery(*this);
+    { const KCAlgorithmLocker awaitDelivery(*this); }
+    KCAlgorithmWatch::AwaitOthers(*this); // also what the messages have put off until then
 }
 
 void cALGORITHM::SendAsyncMessageToInstances(const KCFourCC& targetType, const KCFourCC& messageType,

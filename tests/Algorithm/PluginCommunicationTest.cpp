@@ -103,6 +103,22 @@ TEST_F(PluginCommunication, InstancesMayGoAtAnyTime) {
     EXPECT_EQ(Count(c), 1u);
 }
 
+TEST_F(PluginCommunication, AnInstanceStaysForWhatItsMessagesHavePutOff) {
+    std::atomic<bool> hasBegun = false, isOver = false;
+    b.plugin->onMessage = [&] {
+        b.plugin->RunWithoutLock([&] { // the host hears of a touch, say
+            hasBegun = true;
+            std::this_thread::sleep_for(30ms);
+            isOver = true;
+        });
+        return 0;
+    };
+    a.plugin->SendAsyncMessageToInstances("XXXX", "mesg", nullptr, 0, false, false);
+    ASSERT_TRUE(Await([&] { return hasBegun.load(); }));
+    b.plugin->Dispose();
+    EXPECT_TRUE(isOver);
+}
+
 TEST_F(PluginCommunication, ANewcomerGetsNothingThatWasMeantForAnother) {
     b.plugin->LockAlg();
     a.plugin->SendAsyncMessageToInstances("XXXX", "old_", nullptr, 0, false, false);
