@@ -46,16 +46,18 @@ cALGORITHM::~cALGORITHM() {
 }
 
 void cALGORITHM::UnLockAlg() {
-    std::vector<std::function<void()>> actions;
-    if (--m_AlgLockDepth == 0) {
-        actions.swap(m_ActionsAfterLock);
-        m_AlgLockHolder = kvThread::KCThreadRef();
-    }
+    if (--m_AlgLockDepth > 0) return m_AlgLock.release();
+    m_AlgLockHolder = kvThread::KCThreadRef();
+    const bool hasReports = std::exchange(m_HasReports, false);
+    const std::vector<std::function<void()>> actions = std::exchange(m_ActionsAfterLock, {});
+    if (!hasReports && actions.empty()) return m_AlgLock.release();
+    const KCAlgorithmWatch watch(*this); // the host may end the instance with each
     m_AlgLock.release();
     for (const auto& action : actions) try {
-            action();
+            if (!watch.IsGone()) action();
         } catch (...) { // locks end in destructors
         }
+    if (hasReports && !watch.IsGone()) m_Reports.SendTo(m_Reporter);
 }
 
 void cALGORITHM::RunWithoutLock(std::function<void()> action) {

@@ -116,8 +116,8 @@ public:
         return true;
     }
     void UnLockAlg();
-    /// At once, or as soon as this thread has given the lock back, and then without exceptions: for calls
-    /// that may wait for other threads.
+    /// At once, or as soon as this thread has given the lock back, unless the instance has gone by then: for
+    /// calls that may wait for other threads. They come in turn.
     void RunWithoutLock(std::function<void()> action);
     /// Invalid while nobody holds it.
     kvThread::KCThreadRef GetAlgLockHolder() const { return m_AlgLockHolder; }
@@ -140,7 +140,10 @@ public:
     template <class T> void Report(const char* key, T value) {
         if (!m_Reporter || !m_Reporter->IsUsable()) return;
         m_Reports.Add(key, value);
-        RunWithoutLock([this] { m_Reports.SendTo(m_Reporter); });
+        if (IsLockedByMe())
+            m_HasReports = true;
+        else
+            m_Reports.SendTo(m_Reporter);
     }
 
     static bool DecideIsNativeFromComponentType(KCFourCC);
@@ -628,6 +631,7 @@ private:
 
     KIRuntimeReporter* m_Reporter = nullptr;
     KCReportQueue m_Reports;
+    bool m_HasReports = false; ///< of the thread that has the lock
     KCPluginRedisReporter* m_RedisReporter = nullptr;
     const std::unique_ptr<KCKeyValue> m_Values;
     const std::unique_ptr<KCExportItemsContainer> m_ExportItems;

@@ -31,10 +31,14 @@ KCAutomationControl* SuiteChildrenBaseAlg::FindFirstControl(size_t leadParam) {
     return nullptr;
 }
 void SuiteChildrenBaseAlg::Touch(size_t param) {
-    if (KCAutomationControl* control = FindFirstControl(param)) control->NotifyTouch();
+    RunWithoutLock([this, param] {
+        if (KCAutomationControl* control = FindFirstControl(param)) control->NotifyTouch();
+    });
 }
 void SuiteChildrenBaseAlg::Release(size_t param) {
-    if (KCAutomationControl* control = FindFirstControl(param)) control->NotifyRelease();
+    RunWithoutLock([this, param] {
+        if (KCAutomationControl* control = FindFirstControl(param)) control->NotifyRelease();
+    });
 }
 
 // Windows

@@ -16,8 +16,8 @@ namespace kvKelvoV13_1_0_186 {
 ///
 /// It is called on any thread, also on several at once: on that of whoever changes something.
 ///
-/// Values and buffers may reach the host under the instance's lock: it mustn't wait there for a thread that
-/// calls the instance. Touches and releases of a user's gestures reach it without.
+/// Values, buffers and events may reach the host under the instance's lock: it mustn't wait there for a
+/// thread that calls the instance. Touches and releases reach it without.
 using KTExecCallBack = int (*)(int operation, int64_t refcon, void* a, void* b, void* c);
 
 namespace KPAPI_PROCESS_MEMORY {

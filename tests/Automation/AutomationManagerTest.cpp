@@ -150,14 +150,41 @@ TEST_F(Automation, TheHostHearsOfValuesUnderTheLockAndOfTouchesWithoutIt) {
     plugin.GetAutomationControl(0)->SetMIDIControlID(7);
     plugin.GetAutomationControl(0)->SetMIDIEventType(KelvoMidiEvent::eControlChange);
     Send(KelvoMidiEvent::eControlChange, 7, 100);
+    EXPECT_EQ(heard, "");
+    EXPECT_EQ(instance.host.Count(eHostAutomationValue), 7u);
+}
+
+TEST_F(Automation, WhatIsToldUnderTheLockComesInTurnOnceItIsGivenBack) {
+    StartWithBoth();
     plugin.SetPluginValue_bool("NotifyTouchReleaseOnPresetLoad", true);
+    std::string heard;
+    instance.host.onOther = [&](const FakeHost::Entry& call) {
+        const bool isLocked = plugin.IsLockedByMe();
+        if (call.operation == eHostAutomationTouch) heard += isLocked ? "!" : "T";
+        if (call.operation == eHostAutomationValue) heard += isLocked ? "v" : "!";
+        if (call.operation == eHostAutomationRelease) heard += isLocked ? "!" : "R";
+    };
     {
         const KCAlgorithmLocker lock(plugin);
-        plugin.NotifyAutomation(0);
+        plugin.Touch(0);
+        plugin.NotifyParamValue(0);
+        plugin.Release(0);
+        plugin.NotifyAutomation(1);
+        plugin.NotifyAutomationAllParams();
         plugin.UpdateControlsFromParams(eSetupActive);
+        EXPECT_EQ(heard, "");
     }
-    EXPECT_EQ(heard, "");
-    EXPECT_EQ(instance.host.Count(eHostAutomationValue), 10u);
+    EXPECT_EQ(heard, "TvRTvRTvRTvRTTvvRR");
+
+    instance.host.Forget();
+    instance.host.onOther = [&](const FakeHost::Entry&) {
+        if (!instance.plugin) return;
+        plugin.Dispose();
+        instance.plugin.reset(); // the host has had enough
+    };
+    plugin.NotifyAutomationAllParams();
+    EXPECT_EQ(instance.host.Count(eHostAutomationTouch), 1u);
+    EXPECT_EQ(instance.host.Count(eHostAutomationValue), 0u);
 }
 
 TEST_F(Automation, AParameterMovesOncePerCall) {
@@ -240,6 +267,13 @@ TEST_F(Automation, WhatTheUserHoldsStaysHeld) {
     EXPECT_EQ(instance.host.Count(eHostAutomationTouch), 2u);
     plugin.Release(0);
     EXPECT_EQ(releases(), 3u);
+
+    const KCAlgorithmLocker lock(plugin); // the instance loads a project
+    plugin.UpdateControlsFromParams(eSetupActive);
+    std::thread([&] { plugin.GetAutomationControl(0)->NotifyTouch(); }).join();
+    plugin.UnLockAlg();
+    EXPECT_EQ(releases(), 4u) << "of the other one";
+    plugin.LockAlg();
 }
 
 TEST_F(Automation, AGroupLearnsTogether) {

@@ -21,10 +21,6 @@ struct SkinnedGUI : CStandardGUI_X {
             Control(CStandardGUI_X* gui, const KCFixedStringBase& type) : TestControl(gui) {
                 m_GUIControlClass = type;
             }
-            void Release() override {
-                EXPECT_FALSE(GetGUI()->GetAlg()->IsLockedByMe()) << "the host hears of it";
-                TestControl::Release();
-            }
             void UpdateFromXMLWithAlg(const XML::CXMLElement*, cALGORITHM*, bool keepHidden) override {
                 keepHidden ? Hide() : Show();
             }
