@@ -3,9 +3,12 @@
 #include "GUI/Toolbar/ToolbarButton.h"
 #include "GraphicStream/Writer.h"
 #include "support/TestGUI.h"
+#include "support/TestView.h"
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <semaphore>
 #include <thread>
 
 namespace {
@@ -71,6 +74,24 @@ TEST_F(StandardGUINotifications, WaitForThePassWhenTheyComeFromOtherThreads) {
     Draw();
     EXPECT_EQ(Shown("Preset"), "A: Default Preset*");
     EXPECT_EQ(Shown("SideChain"), "on");
+
+    TestView test;
+    gui->ActivateWindow(test.view);
+    std::binary_semaphore isNamed{0}, isDrawn{0};
+    std::thread host([&] {
+        const KCAlgorithmLocker lock(plugin); // it goes on restoring a project
+        plugin.SetSetupName(KCFixedString<127>("Warm"));
+        isNamed.release();
+        EXPECT_TRUE(isDrawn.try_acquire_for(std::chrono::seconds(5)));
+    });
+    isNamed.acquire();
+    Draw();
+    isDrawn.release();
+    host.join();
+    EXPECT_TRUE(gui->NeedToRedrawGUI());
+    Draw();
+    EXPECT_EQ(Shown("Preset"), "A: Warm*");
+    gui->DeactivateWindow();
 }
 
 TEST(StandardGUIDisabledMode, FollowsOtherThreadsAndTheSetup) {
