@@ -14,7 +14,8 @@ void KCReportQueue::Add(KSReport report) {
 void KCReportQueue::SendTo(KIRuntimeReporter* reporter) {
     std::unique_lock guard(m_Lock);
     if (std::exchange(m_IsSending, true)) return;
-    for (int round = 0; round < 10 && !m_Reports.empty(); ++round) {
+    // Once more for what the others add meanwhile: one who waited for them all might do so for ever.
+    for (int round = 0; round < 2 && !m_Reports.empty(); ++round) {
         const std::vector<KSReport> reports = std::exchange(m_Reports, {});
         guard.unlock();
         for (const KSReport& report : reports) try {
