@@ -1,17 +1,20 @@
 #include "Algorithm/Algorithm.h"
 
+#include "Algorithm/PluginBrowsersRegisterManager.h"
 #include "Drawing/GraphData.h"
 #include "GUI/Frame/StandardGUI.h"
 
 #include <algorithm>
 
 int cALGORITHM::DoIdle(short level) {
+    const KCAlgorithmWatch watch(*this); // the host hears of a new skin, and may end the instance
     ++m_NumDoIdleCalls;
     m_MeterManager.UpdateDisplay();
     int result = 0;
-    for (size_t id = 0; id < m_Params.size(); ++id)
+    for (size_t id = 0; !watch.IsGone() && id < m_Params.size(); ++id)
         if (m_Params[id].ToUpdate >= level)
             if (const int error = UpdateDisplay(id)) result = error;
+    if (watch.IsGone()) return result;
     const int error = PerformPreDrawGraphicRelatedActions();
     if (!IsLockedByMe()) m_Reports.SendTo(m_Reporter); // what a busy server has left
     return error ? error : result;

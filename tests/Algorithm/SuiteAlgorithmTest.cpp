@@ -127,10 +127,14 @@ TEST_F(SuiteAlgorithm, TheHostMayCloseTheWindowWhenASkinChangesTheLink) {
 }
 
 TEST_F(SuiteAlgorithm, ANewWindowLeavesTheLinkAsItIs) {
+    suite.SetParamRealWorldInt(Suite::eLink, 1);
     suite.SetParamRealWorldInt(Suite::eUser, -1);
     suite.SetParamRealWorldInt(Suite::eMode, 1);
     suite.SetParamRealWorldInt(Suite::eSkin, 1);
+    int numTouches = 0;
+    suite.onTouch = [&] { numTouches += !suite.IsLockedByMe(); };
     suite.DoIdle(3);
+    EXPECT_EQ(numTouches, 1) << "the host may wait for a thread that needs the lock";
     EXPECT_FALSE(suite.GetParamBool(Suite::eLink)) << "two channels, and room for both";
     suite.DisposeAdditionalGUIs();
     suite.SetParamRealWorldInt(Suite::eLink, 1); // by the host
