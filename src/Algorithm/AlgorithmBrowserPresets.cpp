@@ -81,7 +81,10 @@ void ResetParams(cALGORITHM& alg) {
 // ---- Loading ----
 
 void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& response) {
-    m_Alg.HandlePresetsInputFromBrowserSelf(request);
+    {
+        const KCAlgorithmLocker lock(m_Alg);
+        m_Alg.HandlePresetsInputFromBrowserSelf(request);
+    }
     CPresetInfo preset;
     const bool hasFile = SetFile(request, preset);
     preset.SetPresetName(TextOr(request, "preset", TextOr(request, "PresetName", "")).c_str());
@@ -124,6 +127,7 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
         << (error ? " was not loaded, since the plugin is not compatible or an error had occurred."
                   : " was loaded successfully.");
     response["status"] = status.c_str();
+    const KCAlgorithmLocker lock(m_Alg);
     m_Alg.HandleLoadPresetFromBrowserSelf(request, response);
 }
 
@@ -134,7 +138,10 @@ int KCAlgorithmBrowser::HandleLoadFactoryOrUserDefaultPreset() {
     CPresetsManager* presets = m_Alg.GetPresetsManager();
     if (!presets || presets->LoadDefaultPreset(alg) != eNoErr) {
         KCFixedString<127> name;
-        if (presets) presets->GetFactoryPresetName(0, name);
+        if (presets) {
+            const KCAlgorithmLocker lock(m_Alg);
+            presets->GetFactoryPresetName(0, name);
+        }
         name.to_lower();
         const auto isBegin = [&](std::string_view begin) { return name.view().starts_with(begin); };
         if (std::ranges::any_of(defaults, isBegin)) {
@@ -218,8 +225,8 @@ void KCAlgorithmBrowser::CreatePreferencesPopupMenu(int page, const json& reques
     CPresetsManager* presets = m_Alg.GetPresetsManager();
     KCPopupMenuData menu;
     for (const std::string& title : titles) {
+        const KCAlgorithmLocker lock(m_Alg);
         if (title == "Save") {
-            const KCAlgorithmLocker lock(m_Alg);
             if (presets)
                 presets->MakeMenu_DefaultSavePopupItem(menu.GetRootMenu(), KCMenuCreationOptions(14));
             continue;

@@ -168,6 +168,23 @@ TEST_F(PresetBrowser, AnswersOnlyForLivingInstances) {
     EXPECT_FALSE(gui->GetHTMLManagerPtr()->IsHTMLWindowOpen(ePresetBrowserHtml));
 }
 
+TEST_F(PresetBrowser, TheHostPlaysAutomationWhileThePageAsksTheUser) {
+    struct User : scripted_user {
+        explicit User(cALGORITHM& alg) : plugin(alg) {}
+        platform::answer file(const platform::file_request&, std::string&) override {
+            std::thread([this] {
+                isFree = plugin.TryLockAlg();
+                if (isFree) plugin.UnLockAlg();
+            }).join();
+            return platform::answer::cancel;
+        }
+        cALGORITHM& plugin;
+        bool isFree = false;
+    } user(plugin);
+    Say(R"({"action":"openBrowseWindow"})");
+    EXPECT_TRUE(user.isFree);
+}
+
 TEST_F(PresetBrowser, SaysThatAPresetWasNotLoaded) {
     EXPECT_EQ(
         Ask(plugin, R"({"action":"loadSelectedPreset","preset":"Nope","categoryType":"User"})"),
