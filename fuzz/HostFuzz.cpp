@@ -1,4 +1,5 @@
 #include "../examples/host/GUIEvents.h"
+#include "Algorithm/SuiteAlgorithm.h"
 #include "Automation/AutomationControl.h"
 #include "Automation/AutomationInfo.h"
 #include "Automation/HostRequestRecord.h"
@@ -22,6 +23,7 @@
 #include <chrono>
 #include <climits>
 #include <cstdio>
+#include <mutex>
 #include <optional>
 #include <random>
 #include <thread>
@@ -40,7 +42,7 @@ uint32_t FourCC(const char* code) { return uint32_t(KCFourCC(code)); }
 constexpr const char* kParams = R"(<P>
     <Parameter Name="Gain"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum><Resolution>0.1</Resolution>
         </Scale><DisplayFunction>DisplayFloat1</DisplayFunction><LinkGroups>1</LinkGroups></Parameter>
-    <Parameter Name="Mode"><Scale><ScaleType>toggle</ScaleType><Resolution>5</Resolution></Scale></Parameter>
+    <Parameter Name="Mode"><Scale><ScaleType>toggle</ScaleType><Resolution>3</Resolution></Scale></Parameter>
     <Parameter Name="Solo"><Scale><ScaleType>toggle</ScaleType><Resolution>2</Resolution></Scale>
         <LinkGroupsThisParamControls><Group><GroupNumbers>1</GroupNumbers><LinkEnabledValue>1</LinkEnabledValue>
         <LinkFunction>Relative</LinkFunction></Group></LinkGroupsThisParamControls></Parameter>
@@ -48,14 +50,17 @@ constexpr const char* kParams = R"(<P>
         </Scale><DrawClass Type="DrawLineStripShort"><DataSize>201</DataSize></DrawClass></Parameter>
     <Parameter Name="Envelope"><Scale><ScaleType>linear</ScaleType><Maximum>100</Maximum></Scale>
         <LinkGroups>1</LinkGroups>
-        <ExtensionClass Type="DynamicMarkers"><TemplateControl Name="Dot"/></ExtensionClass></Parameter></P>)";
-constexpr size_t kCurve = 3;
-constexpr int kNumParams = 5;
+        <ExtensionClass Type="DynamicMarkers"><TemplateControl Name="Dot"/></ExtensionClass></Parameter>
+    <Parameter Name="Skin"><Scale><ScaleType>toggle</ScaleType><Resolution>2</Resolution></Scale></Parameter>
+    <Parameter Name="Choice"><Scale><ScaleType>linear</ScaleType><Minimum>-1</Minimum><Maximum>1</Maximum>
+        <Resolution>1</Resolution></Scale></Parameter></P>)";
+enum : size_t { kGain, kMode, kSolo, kCurve, kEnvelope, kSkin, kChoice };
+constexpr int kNumParams = kChoice + 1;
 
 std::string Control(const char* name, const char* type, int left, const char* gesture,
                     const char* more = "<TextWin Type='Value'/>") {
     return std::string("<cCONTROLLER Name='") + name + "'><ControlRect left='" + std::to_string(left) +
-           "' top='20' width='90' height='90'/><Class Type='" + type +
+           "' top='20' width='80' height='90'/><Class Type='" + type +
            "'><MenuItemList><MenuItem>Off</MenuItem><MenuItem>On</MenuItem></MenuItemList></Class>"
            "<MaxSelection>3</MaxSelection><Flags><Automatable/><CanAttachToMIDI/><ReciveTextEntery/></Flags>"
            "<ParameterList><Param Name='" +
@@ -72,9 +77,10 @@ std::string Description() {
                 std::to_string(std::exchange(left, left + 20)) +
                 "' width='20' height='20'/><TextWin/></ToolButton>";
     return text + "</ToolBarControl_List><Control_List>" + Control("Gain", "TextKnob", 0, "MouseVertical") +
-           Control("Mode", "Popup", 100, "PopUp") + Control("Solo", "RadioButton", 200, "OnOff") +
-           Control("Curve", "Graph", 300, "MouseHorizontal", "<ParamDependantGraphWin/>") +
-           Control("Envelope", "ZoomVerticesGraph", 400, "Vertices") +
+           Control("Mode", "Popup", 80, "PopUp") + Control("Solo", "RadioButton", 160, "OnOff") +
+           Control("Curve", "Graph", 240, "MouseHorizontal", "<ParamDependantGraphWin/>") +
+           Control("Envelope", "ZoomVerticesGraph", 320, "Vertices") +
+           Control("Skin", "RadioButton", 400, "OnOff") +
            "</Control_List><Control_Template_List><cCONTROLLER Name='Dot'><Class Type='Marker'/>"
            "</cCONTROLLER><cCONTROLLER Name='Band'><Class Type='TextKnob'/><ParameterList><Param Name='Gain' "
            "UpdateGraphics='true'/></ParameterList></cCONTROLLER></Control_Template_List><SubViewRect_List>"
@@ -84,12 +90,29 @@ std::string Description() {
            "</Control_Template_Batch_List></GUITree>";
 }
 
-struct Plugin : TestPlugin {
-    using TestPlugin::TestPlugin;
+/// Its other skin replaces the knob, which may be held.
+constexpr const char* kSkins = R"(<Skins><Skin Name="Expand" FatherName="Default"><Control_List>
+    <cCONTROLLER Name="Gain"><Class Type="Slider"/></cCONTROLLER></Control_List></Skin></Skins>)";
+
+template <class Base> struct Plugin : Base {
+    using Base::Base;
     size_t GetEqGraphParam() override { return kCurve; }
     CStandardGUI_X* CreateGUI(KTResContainerType*& container, const char* name) override {
         return new X_CStandardGUI_SubViews(container, name);
     }
+};
+/// Its button "Skin" may move "Solo", by which its channels are linked.
+struct Suite : SuiteChildrenBaseAlg {
+    using SuiteChildrenBaseAlg::SuiteChildrenBaseAlg;
+    size_t GetSkinParamID() override { return kSkin; }
+    size_t GetBucketSkinParamID() override { return kSkin; }
+    size_t GetLinkParamID() override { return kSolo; }
+    size_t GetLinkUserModifiedParamID() override { return kChoice; }
+    size_t GetChannelModeParamID() override { return kMode; }
+    size_t GetTrackNameParamID() override { return size_t(-1); }
+    KTBuffers* UpdateAlgSelf() override { return nullptr; }
+    KTBuffers* InitAlgSelf(bool) override { return nullptr; }
+    bool GetInitialStatesSelf(char*) override { return true; }
 };
 
 // What a host may ask and set at any time
@@ -131,6 +154,7 @@ void Command(cALGORITHM& alg) {
         "get-controlLocation-byIndex, input: {controllerIndex: 1}",
         "get-controlLocation-byName, input: {controllerName: Gain}",
         "set-skin, control_name: Mode, skin: Default",
+        "set-skin, control_name: Mode, skin: Expand",
     };
     Utils::KCStMemObj answer;
     alg.TextCommand((std::string("{command: ") + Pick(kCommands) + "}").c_str(), &answer);
@@ -284,6 +308,39 @@ void Curve(cALGORITHM& alg) {
     alg.GetGraphDataAsGraphicStream(writer);
 }
 
+/// The host records and plays automation under this lock.
+std::recursive_mutex g_Automation;
+std::atomic<cALGORITHM*> g_Played = nullptr;
+
+void Playback(cALGORITHM& alg) {
+    const std::lock_guard guard(g_Automation);
+    g_Played = &alg;
+    for (int i = 0; i < 20; ++i) alg.SetControllerValue(unsigned(Below(kNumParams)), State());
+}
+
+void AwaitPlayback() {
+    for (int ms = 0; !g_Automation.try_lock(); ++ms, kvThread::sleep_milliseconds(1)) {
+        const bool isOwn = ms > 20'000 && g_Played.load()->IsLockedByMe();
+        if (!isOwn && ms < 40'000) continue; // who has locked the instance tells more
+        std::fprintf(stderr,
+                     "\nFrozen: a thread waits until the host has played automation, and the host for "
+                     "an instance that %s has locked.\n",
+                     isOwn ? "the thread itself" : "another one");
+        std::abort();
+    }
+    g_Automation.unlock();
+}
+
+/// What an instance tells the host. Values come under its lock, for which the host may be waiting: then they
+/// aren't recorded.
+void Hear(const FakeHost::Entry& call) {
+    using namespace KPAPI_PROCESS_MEMORY;
+    if (call.operation == eHostAutomationTouch || call.operation == eHostAutomationRelease)
+        AwaitPlayback();
+    else if (call.operation == eHostAutomationValue && g_Automation.try_lock())
+        g_Automation.unlock();
+}
+
 void Automation(cALGORITHM& alg) {
     const int control = Below(kNumParams + 1);
     KCFixedString<127> text;
@@ -329,7 +386,7 @@ void Settings(cALGORITHM& alg) {
     case 10: alg.CopySetup(); return;
     case 11: alg.SetSetupName(KCFixedString<127>("A"), eSetupActive); return;
     case 12: alg.SetPresetModified(Maybe()); return;
-    case 13: alg.SetDefaultSkin(Pick({"Default", "Dark"})); return;
+    case 13: alg.SetDefaultSkin(Pick({"Default", "Expand"})); return;
     default: return Send(alg, alg.UpdateParamState(size_t(Below(kNumParams)), State(), Maybe()));
     }
 }
@@ -356,7 +413,7 @@ void Message(cALGORITHM& alg) {
 
 class Window {
 public:
-    explicit Window(TestInstance& instance) : m_Instance(instance) {}
+    Window(cALGORITHM& alg, KTResContainerType*& container) : m_Alg(alg), m_Container(container) {}
     ~Window() { Close(); }
 
     void Step() {
@@ -373,12 +430,12 @@ public:
             return Maybe() ? platform::wheel(nullptr, Maybe() ? 120 : -120)
                            : platform::mouse(nullptr, double_click, at, platform::button::left);
         case 6: return Press();
-        case 7: return void(GetAlg().DoIdle(3));
+        case 7: return void(m_Alg.DoIdle(3));
         case 8: return Draw();
-        case 9: return GetAlg().GetGUIPtr("Primary")->System_ExecuteOpenHtmlView(0, {}, {});
-        case 10: return void(GetAlg().HideAllHTMLs());
-        case 11: return void(GetAlg().GetGUIPtr("Primary")->AddSubViewControls({0}));
-        case 12: return void(GetAlg().GetGUIPtr("Primary")->RemoveSubViewControls({0}));
+        case 9: return m_Alg.GetGUIPtr("Primary")->System_ExecuteOpenHtmlView(0, {}, {});
+        case 10: return void(m_Alg.HideAllHTMLs());
+        case 11: return void(m_Alg.GetGUIPtr("Primary")->AddSubViewControls({0}));
+        case 12: return void(m_Alg.GetGUIPtr("Primary")->RemoveSubViewControls({0}));
         case 13: return AskFromPage();
         default: return platform::mouse(nullptr, move, at);
         }
@@ -387,19 +444,23 @@ public:
     void Close() {
         KSPluginView* const view = std::exchange(m_View, nullptr);
         if (!view) return;
-        GetAlg().DisposeGuiAndRemoveFromMap("Primary");
+        m_Alg.DisposeGuiAndRemoveFromMap("Primary");
         PluginViewManager::DisposePluginView(view);
     }
 
 private:
-    /// What the preset browser asks for; dialogs keep the instance's lock.
+    /// What the preset browser asks for.
     void AskFromPage() {
         const char* const action =
             Pick({"selectedPreset", "onloadFinished", "loadDefaultPreset", "copyPreset", "pastePreset",
-                  "save", "save as", "createPreferencesMenu"});
+                  "save", "save as", "createPreferencesMenu", "openPresetFile", "closePresetFolder",
+                  "GetPresetsLocationPerCategory", "openBrowseWindow"});
+        const std::string menu =
+            R"("is_browser_default":["NO"],"menu_items":["Save","Paste","Close folder"])";
         std::string reply;
-        cALGORITHM::browser_local_search_entry(reinterpret_cast<int64_t>(&GetAlg()),
-                                               std::string(R"({"action":")") + action + "\"}", reply);
+        cALGORITHM::browser_local_search_entry(reinterpret_cast<int64_t>(&m_Alg),
+                                               R"({"action":")" + std::string(action) + "\"," + menu + "}",
+                                               reply);
     }
     static void Press() {
         constexpr int kKeys[] = {platform::keys::tab, platform::keys::enter, platform::keys::escape,
@@ -410,29 +471,28 @@ private:
     }
     void Open() {
         KCResKey description("GUIXML", 1000);
-        GetAlg().CreateGuiAndAddToMap(m_Instance.container, description, "Primary");
+        m_Alg.CreateGuiAndAddToMap(m_Container, description, "Primary");
         PluginViewManager::KCPluginViewCreateOptions options;
         options.size = {500, 120};
         options.eventHandler = PassEventToGUI;
-        options.userData = GetAlg().GetGUIPtr("Primary");
+        options.userData = m_Alg.GetGUIPtr("Primary");
         PluginViewManager::CreatePluginView(options, m_View);
-        GetAlg().GetGUIPtr("Primary")->ActivateWindow(m_View);
+        m_Alg.GetGUIPtr("Primary")->ActivateWindow(m_View);
     }
     void Draw() {
         kvGS::KCGraphicStreamBinaryWriter writer;
-        GetAlg().GetGUIPtr("Primary")->GetDrawInstructions(writer);
+        m_Alg.GetGUIPtr("Primary")->GetDrawInstructions(writer);
         XML::CXMLElement picture;
         kvGS::KCGraphicStreamToSVG(&picture).ExecStream(
             static_cast<char*>(writer.GetStreamMemObj().GetPtr()));
     }
 
-    cALGORITHM& GetAlg() { return *m_Instance.plugin; }
-
-    TestInstance& m_Instance;
+    cALGORITHM& m_Alg;
+    KTResContainerType*& m_Container;
     KSPluginView* m_View = nullptr;
 };
 
-/// While a menu or dialog is open, he may close the window below it.
+/// While a menu or dialog is open, the host's windows show its automation, and he may close the window below.
 struct User : platform::user {
     explicit User(Window& window) : m_Window(window) { platform::set_user(this); }
     ~User() override { platform::set_user(nullptr); }
@@ -457,6 +517,7 @@ struct User : platform::user {
 
 private:
     void Interrupt() {
+        AwaitPlayback();
         if (std::this_thread::get_id() == m_Thread && Below(8) == 0) m_Window.Close();
     }
 
@@ -466,39 +527,47 @@ private:
 
 } // namespace
 
+std::unique_ptr<cALGORITHM> Create(TestInstance& files, bool isSuite) {
+    files.plugin.reset();
+    files.bundle.Write("GUIXML/1000.xml", Description());
+    files.bundle.Write("Skin/1000.xml", kSkins);
+    files.bundle.Write("Presets/1000.xml",
+                       "<PresetXMLTree version='2'><Preset Name='A'><PresetData/></Preset>"
+                       "<Preset Name='B'><PresetData/></Preset></PresetXMLTree>");
+    if (isSuite) return std::make_unique<Plugin<Suite>>(files.info, files.container);
+    return std::make_unique<Plugin<TestPlugin>>(files.info, files.container);
+}
+
 /// An instance with its window.
 struct Side {
-    explicit Side(bool isReported) {
-        instance.bundle.Write("GUIXML/1000.xml", Description());
-        instance.bundle.Write("Presets/1000.xml",
-                              "<PresetXMLTree version='2'><Preset Name='A'><PresetData/></Preset>"
-                              "<Preset Name='B'><PresetData/></Preset></PresetXMLTree>");
-        instance.plugin = std::make_unique<Plugin>(instance.info, instance.container);
-        if (isReported) plugin().SetRedisReporter(&reporter.emplace(instance.info, &plugin()));
-        instance.Start(kNumParams);
-        plugin().RegisterAsyncMessageListener(&plugin());
-        plugin().SetMainThreadRef(kvThread::GetCurrentThreadRef());
-        for (int i = 0; i < kNumParams; ++i) plugin().SetAutomationRefCons(i, 1, 1 + i);
+    Side(bool isSuite, bool isReported) : plugin(Create(files, isSuite)) {
+        if (isReported) plugin->SetRedisReporter(&reporter.emplace(files.info, plugin.get()));
+        files.Start(*plugin, kNumParams);
+        files.host.onOther = Hear;
+        plugin->RegisterAsyncMessageListener(plugin.get());
+        plugin->SetMainThreadRef(kvThread::GetCurrentThreadRef());
+        plugin->SetPluginValue_bool("NotifyTouchReleaseOnPresetLoad", isSuite);
+        for (int i = 0; i < int(plugin->GetNumAutomationControllers()); ++i)
+            plugin->SetAutomationRefCons(i, 1, 1 + i);
     }
     ~Side() {
         window.Close();
-        for (unsigned i = 0; i < plugin().GetNumAutomationControllers(); ++i)
-            if (plugin().GetAutomationControl(i)->GetTouched()) std::abort(); // it is automated for ever
-        plugin().DisposeAdditionalGUIs();
-        plugin().Dispose();
-        instance.plugin.reset();
+        for (unsigned i = 0; i < plugin->GetNumAutomationControllers(); ++i)
+            if (plugin->GetAutomationControl(i)->GetTouched()) std::abort(); // it is automated for ever
+        plugin->DisposeAdditionalGUIs();
+        plugin->Dispose();
     }
-    cALGORITHM& plugin() { return *instance.plugin; }
 
-    TestInstance instance{kParams};
+    TestInstance files{kParams};
+    const std::unique_ptr<cALGORITHM> plugin;
     std::optional<KCPluginRedisReporter> reporter;
-    Window window{instance};
+    Window window{*plugin, files.container};
 };
 
-/// Two instances, and threads of their host that ask and set whatever they may at any time. Meanwhile the
-/// user plays with the windows, which open and close.
+/// Two instances, one of them of a suite, and threads of their host that ask and set whatever they may at any
+/// time. Meanwhile the user plays with the windows, which open and close.
 static void Play(unsigned seed) {
-    Side sides[] = {Side(seed % 2), Side(false)};
+    Side sides[] = {Side(false, seed % 2), Side(true, false)};
     const User user(sides[0].window);
     constexpr int kThreads = 4;
     std::atomic<int> working = kThreads;
@@ -507,9 +576,9 @@ static void Play(unsigned seed) {
     for (int i = 0; i < kThreads; ++i)
         host.emplace_back([&, own = seed + unsigned(i) + 1] {
             t_Chance.seed(own);
-            constexpr void (*kAsks[])(cALGORITHM&) = {Command, Request,    Info,     Project, Presets,
-                                                      Curve,   Automation, Settings, Values,  Message};
-            while (!isOver) kAsks[Below(std::size(kAsks))](sides[Below(2)].plugin());
+            constexpr void (*kAsks[])(cALGORITHM&) = {Command,  Request,    Info,     Project, Presets, Curve,
+                                                      Playback, Automation, Settings, Values,  Message};
+            while (!isOver) kAsks[Below(std::size(kAsks))](*sides[Below(2)].plugin);
             --working;
         });
     t_Chance.seed(seed);

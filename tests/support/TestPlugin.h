@@ -101,13 +101,14 @@ struct TestInstance {
     }
 
     /// Attaches the host and goes on to a running instance with so many coefficients.
-    void Start(int numCoefs = 0) {
-        plugin->SetExecCallBack(FakeHost::Call, host.Refcon());
-        error = plugin->FinishCreate();
-        plugin->SetPluginValue_int32_t("coefs:num", numCoefs);
-        plugin->InitInstanceData();
-        plugin->InitData();
-        plugin->SetProcessActive(true);
+    void Start(int numCoefs = 0) { Start(*plugin, numCoefs); }
+    void Start(cALGORITHM& alg, int numCoefs = 0) {
+        alg.SetExecCallBack(FakeHost::Call, host.Refcon());
+        error = alg.FinishCreate();
+        alg.SetPluginValue_int32_t("coefs:num", numCoefs);
+        alg.InitInstanceData();
+        alg.InitData();
+        alg.SetProcessActive(true);
         host.Forget();
     }
 
