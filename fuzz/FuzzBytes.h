@@ -29,3 +29,15 @@ private:
     std::vfprintf(stderr, format, values);
     va_end(values);
 }
+
+/// What must be so. The text says what isn't.
+[[gnu::format(printf, 2, 3)]] inline void Expect(bool isSo, const char* format, ...) {
+    if (isSo) return;
+    std::fputs("Not so: ", stderr);
+    va_list values;
+    va_start(values, format);
+    std::vfprintf(stderr, format, values);
+    va_end(values);
+    std::fputc('\n', stderr);
+    std::abort();
+}

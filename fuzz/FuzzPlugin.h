@@ -2,9 +2,7 @@
 
 #include "Algorithm/Algorithm.h"
 #include "Algorithm/PublicAlg.h"
-
-#include <filesystem>
-#include <unistd.h>
+#include "FuzzFolder.h"
 
 /// An instance of type WFlt with a few parameters, for formats that need one.
 class FuzzPlugin : public cALGORITHM {
@@ -14,15 +12,7 @@ public:
         static auto* const plugin = new FuzzPlugin(none);
         return *plugin;
     }
-    /// A file of that name in memory, for this process alone.
-    static FM::KCStPath File(const char* name) {
-        const std::filesystem::path folder = "/dev/shm/kelvo-fuzz-" + std::to_string(getpid());
-        static const bool isNew =
-            std::filesystem::create_directories(folder) &&
-            std::atexit(
-                [] { std::filesystem::remove_all("/dev/shm/kelvo-fuzz-" + std::to_string(getpid())); }) == 0;
-        return FM::KCStPath(isNew ? (folder / name).c_str() : "");
-    }
+    static FM::KCStPath File(const char* name) { return FM::KCStPath((FuzzFolder() + "/" + name).c_str()); }
 
 protected:
     explicit FuzzPlugin(KTResContainerType*& container) : cALGORITHM(KelvoComponentInfo(), container) {

@@ -1,10 +1,10 @@
+#include "FuzzFolder.h"
 #include "FuzzHand.h"
 #include "Platform/menus.h"
 #include "Platform/user.h"
 #include "PluginView/Dialogs.h"
 #include "support/TestClock.h"
 
-#include <cstdio>
 #include <optional>
 
 using namespace platform;
@@ -50,13 +50,6 @@ struct KSMoment {
         Say("%s %d (%d, %d) %d\n", kNames[action], variant, x, y, more);
     }
 };
-
-/// What must be so when all is over.
-void Expect(bool isSo, const char* what) {
-    if (isSo) return;
-    std::fprintf(stderr, "Not so: %s\n", what);
-    std::abort();
-}
 
 /// A user with two plug-ins side by side, and his host.
 class KCPlay : public user {
@@ -252,7 +245,7 @@ private:
             const double before = plugin.GetParamState(FuzzSynth::kDrag);
             turn(before > 500 ? -1 : 1);
             run_pending();
-            Expect(plugin.GetParamState(FuzzSynth::kDrag) != before, what);
+            Expect(plugin.GetParamState(FuzzSynth::kDrag) != before, "%s", what);
             Expect(!window.IsHeld(), "the host hears of a release");
         };
         const auto drag = [&](int way, const auto& hand) {
@@ -302,9 +295,8 @@ private:
 
 /// Two plug-ins' windows side by side, and whatever their user and their host may do with them.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static const bool isReady = setenv("PATH", "/dev/null", 1) == 0 && // no program starts
-                                setenv("TMPDIR", "/dev/shm", 1) == 0;
-    if (!isReady || size > 2000) return 0;
+    if (size > 2000) return 0;
+    BeginFuzzHome();
     KCBytes bytes(data, size);
     KCPlay(bytes).Go();
     return 0;
