@@ -1,0 +1,180 @@
+#pragma once
+
+#include "FuzzBytes.h"
+
+#include <algorithm>
+#include <compare>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <set>
+#include <sstream>
+#include <string>
+#include <sys/stat.h>
+#include <tuple>
+
+/// Where a preset is stored.
+struct KSPlace {
+    std::string type; ///< of its plug-in: others don't see it
+    std::string file; ///< from the shelf's folder
+    std::string name;
+    auto operator<=>(const KSPlace&) const = default;
+};
+
+/// What somebody has just done to the stored presets, on purpose.
+struct KSDeed {
+    enum KEKind { eNothing, eSaves, eReplacesFile, eRenames, eDeletes } kind = eNothing;
+    KSPlace place{};
+};
+
+/// The preset files that all plug-ins share, and who may have changed them.
+class SoundShelf {
+public:
+    struct KSStored {
+        std::string text; ///< all but its name
+        int owner = 0;    ///< stays when it is renamed or saved anew, and when it is added again
+        int version = 0;  ///< grows when it is saved
+    };
+
+    explicit SoundShelf(std::string folder) : m_Folder(std::move(folder)) {}
+
+    /// What is there already.
+    void Put(const std::string& file, const std::string& presets) {
+        std::filesystem::create_directories(std::filesystem::path(GetPath(file)).parent_path());
+        std::ofstream(GetPath(file)) << "<PresetXMLTree version=\"2\">" << presets << "</PresetXMLTree>";
+        m_Presets = Read();
+        for (auto& [place, stored] : m_Presets)
+            stored.owner = m_Owners.try_emplace(place, int(m_Owners.size())).first->second;
+    }
+
+    std::string GetPath(const std::string& file) const { return m_Folder + "/" + file; }
+    std::string GetFile(const std::string& path) const {
+        return path.starts_with(m_Folder + "/") ? path.substr(m_Folder.size() + 1) : "";
+    }
+    /// Null: there is none.
+    const KSStored* Find(const KSPlace& place) const {
+        const auto found = m_Presets.find(place);
+        return found == m_Presets.end() ? nullptr : &found->second;
+    }
+    /// One of those that a plug-in lists; null: there is none.
+    const KSPlace* Choose(const std::string& type, const std::string& folder, size_t number) const {
+        std::vector<const KSPlace*> listed;
+        for (const auto& [place, stored] : m_Presets)
+            if (place.type == type && place.file.starts_with(folder)) listed.push_back(&place);
+        return listed.empty() ? nullptr : listed[number % listed.size()];
+    }
+
+    /// Nothing but the deed has changed the presets.
+    void Follow(const KSDeed& deed) {
+        std::map<KSPlace, KSStored> now = Read(), gone;
+        for (const auto& [place, stored] : m_Presets)
+            if (!now.contains(place)) gone.emplace(place, stored);
+        for (const auto& [place, stored] : gone)
+            Say("  gone: %s %s/%s\n", place.type.c_str(), place.file.c_str(), place.name.c_str());
+        for (const auto& [place, stored] : now)
+            if (!Find(place))
+                Say("  new: %s %s/%s\n", place.type.c_str(), place.file.c_str(), place.name.c_str());
+        for (auto& each : now) {
+            const KSPlace& place = each.first;
+            KSStored& stored = each.second;
+            if (const KSStored* former = Find(place); former && former->text == stored.text) {
+                stored = *former;
+                continue;
+            }
+            const auto from = std::ranges::find_if(
+                gone, [&](const auto& other) { return other.second.text == stored.text; });
+            if (from != gone.end() &&
+                (deed.kind == KSDeed::eRenames || place.name == GetListedName(place, now))) {
+                stored = from->second;
+                gone.erase(from);
+            } else {
+                const bool isSaved = deed.kind == KSDeed::eSaves || deed.kind == KSDeed::eReplacesFile;
+                Expect(isSaved && place == deed.place, "nobody has saved \"%s\" in %s, which has changed",
+                       place.name.c_str(), place.file.c_str());
+                stored.owner = m_Owners.try_emplace(place, int(m_Owners.size())).first->second;
+                stored.version = ++m_NumSaved;
+            }
+            m_Owners[place] = stored.owner;
+        }
+        for (const auto& [place, stored] : gone) {
+            const std::string& name = deed.place.name;
+            const bool isDeleted = deed.kind == KSDeed::eDeletes && place.type == deed.place.type &&
+                                   (place.name == name || GetListedName(place, m_Presets) == name);
+            const bool isReplaced = deed.kind == KSDeed::eReplacesFile && place.file == deed.place.file;
+            Expect(isDeleted || isReplaced, "nobody has deleted \"%s\" in %s, which is gone",
+                   place.name.c_str(), place.file.c_str());
+        }
+        m_Presets = std::move(now);
+    }
+
+private:
+    using KTStamp = std::tuple<ino_t, off_t, time_t, long>;
+    struct KSFile {
+        KTStamp stamp;
+        std::map<KSPlace, std::string> presets;
+    };
+
+    /// Lists give a preset that is alone in its file the file's name, for good.
+    static std::string GetListedName(const KSPlace& place, const std::map<KSPlace, KSStored>& presets) {
+        const auto isBeside = [&](const auto& other) {
+            return other.first.file == place.file && other.first.type == place.type &&
+                   other.first.name != place.name;
+        };
+        return std::ranges::any_of(presets, isBeside) ? place.name
+                                                      : std::filesystem::path(place.file).stem().string();
+    }
+
+    std::map<KSPlace, KSStored> Read() {
+        std::map<KSPlace, KSStored> found;
+        std::map<std::string, KSFile> files;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(m_Folder)) {
+            struct stat status {};
+            if (entry.path().extension() != ".xps" || stat(entry.path().c_str(), &status) != 0) continue;
+            const std::string name = GetFile(entry.path());
+            KSFile& file = files[name];
+            if (const auto known = m_Files.find(name); known != m_Files.end())
+                file = std::move(known->second);
+            const KTStamp stamp(status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec);
+            if (file.stamp != stamp) file = {stamp, Parse(name)};
+            for (const auto& [place, text] : file.presets) found[place].text = text;
+        }
+        m_Files = std::move(files);
+        return found;
+    }
+
+    /// Presets are written one below the other.
+    std::map<KSPlace, std::string> Parse(const std::string& file) const {
+        std::stringstream content;
+        content << std::ifstream(GetPath(file)).rdbuf();
+        const std::string text = content.str();
+        std::map<KSPlace, std::string> presets;
+        const auto read = [&text](size_t& at, std::string_view begin, std::string_view end) {
+            at = text.find(begin, at);
+            if (at == text.npos) return std::string();
+            at += begin.size();
+            const size_t first = std::exchange(at, text.find(end, at));
+            return text.substr(first, at - first);
+        };
+        for (size_t at = 0;;) {
+            const std::string name = read(at, "<Preset Name=\"", "\"");
+            if (at == text.npos) return presets;
+            const std::string type = read(at, "GenericType=\"", "\"");
+            presets[{type, file, name}] = Trim(read(at, ">", "/Preset>"));
+        }
+    }
+    /// A text loses the white space at its end once another preset is saved beside it.
+    static std::string Trim(const std::string& text) {
+        std::string trimmed;
+        for (const char c : text) {
+            while (c == '<' && !trimmed.empty() && std::isspace(trimmed.back())) trimmed.pop_back();
+            trimmed += c;
+        }
+        return trimmed;
+    }
+
+    const std::string m_Folder;
+    std::map<std::string, KSFile> m_Files;
+    std::map<KSPlace, KSStored> m_Presets;
+    std::map<KSPlace, int> m_Owners; ///< also of those that were deleted
+    int m_NumSaved = 0;
+};
