@@ -103,7 +103,10 @@ bool cALGORITHM::IsUpdateParamAlwayesRequired(size_t id) const {
 }
 
 void cALGORITHM::NotifyPresetModified(const sCONTROL_PARAM& param) {
-    if (IsParamChangingPreset(param.GetFlags())) Broadcaster()->PresetModified(m_ActiveSetup);
+    if (!IsParamChangingPreset(param.GetFlags())) return;
+    Broadcaster()->PresetModified(m_ActiveSetup);
+    const EPluginSetup other = GetPassiveSetup();
+    if (param.GetFlags().Test(eParamFlagSetupsCommon)) SetPresetMark({true, GetPresetMark(other).values}, other);
 }
 
 KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {

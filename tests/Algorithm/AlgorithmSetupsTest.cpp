@@ -66,6 +66,12 @@ TEST_F(AlgorithmSetups, TheirPresetsAreMarkedAsModifiedUntilOthersAreLoaded) {
     EXPECT_TRUE(plugin.IsPresetModified(eSetupB));
     plugin.SetChunk(whole, Utils::KCStConstMemObj(state.GetPtr(), state.GetPtrSize()));
     EXPECT_FALSE(plugin.IsPresetModified());
+
+    sCONTROL_PARAM& shared = *plugin.GetParam(1);
+    shared.SetFlags(shared.GetFlags().Set(eParamFlagSetupsCommon));
+    chain = plugin.UpdateParamState(1, 500, false);
+    plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
+    for (const EPluginSetup setup : {eSetupA, eSetupB}) EXPECT_TRUE(plugin.IsPresetModified(setup));
 }
 
 TEST_F(AlgorithmSetups, HaveNamesInTexts) {
