@@ -63,6 +63,7 @@ void ResetParams(cALGORITHM& alg) {
     {
         const KCAlgorithmLocker lock(alg);
         const EPluginSetup setup = alg.GetActiveSetup();
+        alg.SetUpdateAlgRequired();
         for (sCONTROL_PARAM& param : *alg.GetParamVector()) param.ResetRealWorldAndUpdate(setup);
         if (KCLinkGroups* groups = alg.GetLinkGroupsObject()) groups->AtUpdateAlg();
         alg.UpdateControlsFromParams(setup); // the host hears of them, as of a preset's

@@ -130,8 +130,7 @@ KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
     }
 
     KTBuffers* chain = UpdateParamSelf(id);
-    const bool isDragged = param.m_bDragFinished || param.m_dOriginalDragState != -1.0;
-    if (now != before || (isDragged && now != param.m_dOriginalDragRealWorld)) NotifyPresetModified(param);
+    if (now != (param.m_bDragFinished ? param.m_dOriginalDragRealWorld : before)) NotifyPresetModified(param);
     if (notify) NotifyParamValue(id);
     return chain;
 }

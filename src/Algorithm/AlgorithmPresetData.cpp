@@ -245,6 +245,9 @@ int KCAlgorithmPresets::LoadStatesFromPreset(sPresetData* data, EPluginSetup set
 }
 int KCAlgorithmPresets::EndLoadOfParams(EPluginSetup setup, bool notifyHost) {
     m_Alg.RefreshAllParams();
+    if (setup == m_Alg.GetActiveSetup())
+        for (size_t id = 0; id < m_Alg.GetNumParams(); ++id)
+            m_Alg.ResetDragParam(id); // what it has shown is gone
     // The host may answer each value, and linked parameters move by what it changes since then.
     if (KCLinkGroups* groups = m_Alg.GetLinkGroupsObject()) groups->AtUpdateAlg();
     return notifyHost ? m_Alg.UpdateControlsFromParams(setup) : 0;
@@ -283,5 +286,6 @@ int KCAlgorithmPresets::LoadStatesFromBuffer(int* states, size_t count, EPluginS
             param.dState[setup] = states[id];
     }
     m_Alg.ScaleAllParams(setup);
+    m_Alg.SetUpdateAlgRequired();
     return EndLoadOfParams(setup, true);
 }

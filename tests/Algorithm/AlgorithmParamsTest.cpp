@@ -193,6 +193,13 @@ TEST(ParamOperations, ADragUpdatesWhenItEnds) {
     plugin.ResetDragParam(0);
     plugin.GetParam(0)->SetNeedToReset(true); // Alt and a click, and it has its initial value already
     plugin.UpdateParamState(0, 500, true);
+    plugin.GetParam(0)->SetNeedToReset(false);
+
+    plugin.DragParam(0, 300);
+    int loaded = 700; // by the host, before the user lets go
+    plugin.LoadSetupFromBuffer(&loaded, "curS", 1);
+    plugin.FinishDragParam(0);
+    plugin.UpdateParamState(0, 700, true);
     EXPECT_EQ(modified.count, 2);
     plugin.Broadcaster()->remove(&modified);
 }

@@ -184,8 +184,11 @@ TEST_F(AlgorithmPresets, StatesOfOldPresetsAndHosts) {
     EXPECT_EQ(plugin.LoadSetupFromBuffer(states, "none", 1), 0);
     EXPECT_THAT(Values(eSetupA), ElementsAre(-5, 1));
     plugin.GetParam(0)->dResetState = 500;
+    plugin.SetBypassChanged();
+    plugin.ClearUpdateAlgRequired();
     EXPECT_EQ(plugin.LoadSetupFromBuffer(states, "curS", -7), 0);
     EXPECT_THAT(Values(eSetupA), ElementsAre(0, 1));
+    EXPECT_FALSE(plugin.DoPartialUpdateAfterBypass()) << "the process code needs more than the bypass";
 }
 
 TEST_F(AlgorithmPresets, ALoadThatFailsLeavesNoLockBehind) {
