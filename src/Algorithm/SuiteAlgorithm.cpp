@@ -112,9 +112,7 @@ void SuiteChildrenBaseAlg::KSLoads::PresetLoaded(const Preset::CPresetInfo& pres
         return data->IsFor(m_Suite.GetActiveSetup()) && link < data->CountLoadable() &&
                data->GetMarker(link) == Preset::eValueIgnore;
     };
-    const bool isSkinAlone = preset.GetFlag(Preset::eFlagUndoSnapshot) &&
-                             std::ranges::any_of(preset.GetPresetDataVec(), leavesLink);
-    if (!isSkinAlone) m_Suite.KeepLink(); // else undo brings back a skin that was chosen
+    if (std::ranges::none_of(preset.GetPresetDataVec(), leavesLink)) m_Suite.KeepLink();
 }
 
 void SuiteChildrenBaseAlg::SetParamRealWorldInt(size_t param, int value) {

@@ -88,9 +88,11 @@ protected:
     int UpdateDisplaySelf(size_t param) override;
 
 private:
-    /// Presets, projects and the other setup bring their own link along with their skin.
+    /// The other setup brings its own link along with its skin, and so do presets and projects, unless they
+    /// leave the link alone, as undo of a skin does.
     struct KSLoads : KCAlgorithmListener {
         explicit KSLoads(SuiteChildrenBaseAlg& suite) : m_Suite(suite) {}
+        void ActiveSetupChanged(EPluginSetup) override { m_Suite.KeepLink(); }
         void PresetLoaded(const Preset::CPresetInfo&) override;
         SuiteChildrenBaseAlg& m_Suite;
     };
