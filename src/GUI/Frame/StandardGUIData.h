@@ -19,7 +19,10 @@ struct CStandardGUI_X::Data {
     bool withoutImages = false, initialized = false, finished = false;
     double scalingFactor = 1.0;
     CKelvoEditModes_X editModes;
-    std::atomic<int> users = 1; ///< its owner, and the entry points that run
+    static constexpr int kOwner = 1 << 20;
+    std::atomic<int> users = kOwner; ///< the entry points that run, and `kOwner` more until it retires
+    std::vector<std::unique_ptr<KCGUIControl>> deleted; ///< guarded by the instance's lock
+    std::atomic<bool> hasDeleted = false;
 
     KSPluginView* view = nullptr;
     std::atomic<uint64_t> viewThread{kvThread::GetCurrentThreadRef()};

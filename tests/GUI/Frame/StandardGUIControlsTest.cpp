@@ -1,5 +1,6 @@
 #include "GUI/Frame/StandardGUIControls.h"
 
+#include "support/GraphCase.h"
 #include "support/TestGUI.h"
 
 #include <gtest/gtest.h>
@@ -60,6 +61,57 @@ TEST(StandardGUIControls, VisitsPassOverWhatTheirActionsDelete) {
         },
         [](const KCFixedStringBase&) { return true; });
     EXPECT_EQ(visits, 1 + 3);
+}
+
+TEST(StandardGUIControls, AControlMayGoWheneverTheHostHearsOfIt) {
+    using namespace PluginViewManager;
+    const auto knob = [](const char* name, const std::string& params) { // a finger turns both
+        return GraphCase::Control(name, "RotationKnob", {0, 0, 50, 50}, "",
+                                  params + "<Flags><Automatable/></Flags>");
+    };
+    const std::string knobs =
+        knob("Other", GraphCase::Params({{"Y", "MouseVertical"}})) +
+        knob("Knob", GraphCase::Params({{"X", "MouseVertical"}, {"Y", "MouseVertical"}}));
+    const auto touch = [](GraphCase& test, uint32_t flags, short y) {
+        KCTouchEvent finger;
+        finger.touchID = 1;
+        finger.flags = flags;
+        finger.location = {25, y};
+        Utils::KCStMemObj list(&finger, sizeof finger);
+        bool handled = false;
+        test.gui->DoTouch(list, handled);
+    };
+    const std::function<void(GraphCase&)> gestures[] = {
+        [](GraphCase& test) {
+            test.gui->Press(25, 25);
+            test.gui->Move(25, 15);
+            test.gui->Release(25, 15);
+        },
+        [](GraphCase& test) {
+            test.gui->Click(25, 25);
+            test.gui->Key(eKeyCodeUp);
+        },
+        [&](GraphCase& test) {
+            touch(test, KCTouchEvent::eWentDown | KCTouchEvent::ePrimary, 25);
+            touch(test, KCTouchEvent::eMoved, 5);
+            touch(test, KCTouchEvent::eWentUp, 5);
+        }};
+    for (const auto& gesture : gestures)
+        for (int at = 0, heard = 1; at < heard; ++at) {
+            GraphCase test(GraphCase::Controls(knobs));
+            for (int i = 0; i < 2; ++i) test.plugin.SetAutomationRefCons(i, i + 1, 1);
+            heard = 0;
+            int held = 0;
+            test.instance.host.onOther = [&](const FakeHost::Entry& entry) {
+                held += entry.operation == KPAPI_PROCESS_MEMORY::eHostAutomationTouch;
+                held -= entry.operation == KPAPI_PROCESS_MEMORY::eHostAutomationRelease;
+                if (heard++ == at) test.gui->DeleteControl(test.gui->GetControlPtrByName("Knob"), true);
+            };
+            gesture(test);
+            EXPECT_GT(heard, at);
+            EXPECT_EQ(held, 0) << "deleted at " << at;
+            EXPECT_EQ(test.gui->GetControlPtrByName("Knob"), nullptr);
+        }
 }
 
 TEST(StandardGUIControls, GroupsHideAndShowTheirControls) {
