@@ -133,6 +133,7 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
 }
 
 int KCAlgorithmBrowser::HandleLoadFactoryOrUserDefaultPreset() {
+    const KCAlgorithmLocker lock(m_Alg); // to the end: the host may delete this when it hears
     constexpr std::string_view defaults[] = {"default", "start me up", "full reset"};
     const CPublicAlg alg(&m_Alg);
     if (!alg.AllowLoadPresetToPlugin()) return eNoErr; // as for each preset

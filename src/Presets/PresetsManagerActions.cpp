@@ -154,7 +154,7 @@ int KCPresetsManagerMenus::LoadMenu_PastePreset(const CPublicAlg& alg) {
         KCPresetFileHandler clipboard;
         if (path.IsExist()) clipboard.ReadFromDisk(alg, path, {}, eParseData);
         if (CPresetInfo* preset = clipboard.GetFirstPreset())
-            m_Manager.LoadPresetToPlugin(alg, *preset, true);
+            if (m_Manager.LoadPresetToPlugin(alg, *preset, true) == eUserCanceled) return int{eUserCanceled};
         return int{eNoErr};
     });
 }

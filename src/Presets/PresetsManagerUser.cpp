@@ -197,7 +197,7 @@ int KCPresetsManagerLoad::LoadPresetsFromUserPath(const CPublicAlg& alg,
          CPresetAPI::GetPresetsFile(alg, path, title, m_Manager.m_UserExternalPresetsPath, what);
          title = "No Presets Were Found in This Path") {
         const int error = m_Manager.UserExternalPresetFile_Open(alg, path);
-        if (error == eNoErr || error == eUserCanceled) return eNoErr;
+        if (error == eNoErr || error == eUserCanceled) return error;
     }
     return eUserCanceled;
 }

@@ -3,6 +3,9 @@
 #include "Automation/AutomationControl.h"
 #include "Automation/AutomationInfo.h"
 #include "Presets/PresetData.h"
+#include "Presets/PresetInfo.h"
+#include "Presets/PresetsManager.h"
+#include "Presets/UndoAPI.h"
 #include "support/TestGUI.h"
 #include "support/TestPlugin.h"
 #include "support/XMLText.h"
@@ -175,16 +178,56 @@ TEST_F(Automation, WhatIsToldUnderTheLockComesInTurnOnceItIsGivenBack) {
         EXPECT_EQ(heard, "");
     }
     EXPECT_EQ(heard, "TvRTvRTvRTvRTTvvRR");
+}
 
-    instance.host.Forget();
-    instance.host.onOther = [&](const FakeHost::Entry&) {
-        if (!instance.plugin) return;
-        plugin.Dispose();
-        instance.plugin.reset(); // the host has had enough
+TEST(Instance, TheHostMayEndItWhenItHearsOfATouch) {
+    using KTGUI = TestGUI<CStandardGUI_X>;
+    constexpr void (*kWays[])(KTGUI&) = {
+        [](KTGUI& gui) { gui.instance.plugin->NotifyAutomationAllParams(); },
+        [](KTGUI& gui) {
+            const unsigned char data[4] = {0, 7, 99, 0};
+            KelvoMidiEvent event(0, 0, KelvoMidiEvent::eControlChange, 3, data, nullptr);
+            gui.instance.plugin->MidiProcessInput(event); // moves both
+        },
+        [](KTGUI& gui) { gui->System_ExecuteUndo(2); },
+        [](KTGUI& gui) {
+            const CPublicAlg alg(gui.instance.plugin.get());
+            Preset::CPresetInfo preset;
+            alg.SaveToPreset(&preset, true, true, true, true);
+            preset.SetAllLoadFlags(true);
+            EXPECT_EQ(alg.GetAlg()->GetPresetsManager()->LoadPresetToPlugin(alg, preset, true),
+                      eUserCanceled);
+        },
     };
-    plugin.NotifyAutomationAllParams();
-    EXPECT_EQ(instance.host.Count(eHostAutomationTouch), 1u);
-    EXPECT_EQ(instance.host.Count(eHostAutomationValue), 0u);
+    for (const auto& way : kWays) {
+        const auto param = [](const char* name) {
+            return std::string("<Parameter Name='") + name +
+                   "'><Scale><ScaleType>linear</ScaleType><Maximum>9</Maximum></Scale></Parameter>";
+        };
+        KTGUI gui("<Control_List>" + Control("Level", "Level") + Control("Trim", "Trim") + "</Control_List>",
+                  "<Params>" + param("Level") + param("Trim") + "</Params>");
+        TestPlugin& plugin = *gui.instance.plugin;
+        plugin.SetPluginValue_bool("NotifyTouchReleaseOnPresetLoad", true);
+        gui->CreateUndoManager();
+        for (const int i : {0, 1}) {
+            plugin.SetAutomationRefCons(i, 1, i);
+            plugin.GetAutomationControl(unsigned(i))->SetMIDIEventType(KelvoMidiEvent::eControlChange);
+            plugin.GetAutomationControl(unsigned(i))->SetMIDIControlID(7);
+            plugin.UpdateParamState(size_t(i), 500, false);
+            Undo::API::AddUndoEvent(gui->GetUndoManagerRef(), "Turn");
+            gui->RecordUndo(Undo::eSkipIfEqual, Undo::eUndoEdit);
+        }
+        gui.instance.host.Forget();
+        gui.instance.host.onOther = [&](const FakeHost::Entry& call) {
+            if (call.operation != eHostAutomationTouch) return;
+            plugin.DisposeAdditionalGUIs();
+            plugin.Dispose();
+            gui.instance.plugin.reset();
+        };
+        way(gui);
+        EXPECT_EQ(gui.instance.plugin, nullptr) << "way " << &way - kWays;
+        EXPECT_EQ(gui.instance.host.Count(eHostAutomationValue), 0u);
+    }
 }
 
 TEST_F(Automation, AParameterMovesOncePerCall) {
