@@ -111,6 +111,8 @@ TEST(StandardGUI, TheHostMayCloseTheWindowWhenAFieldIsLeft) {
     using KTLeave = void (*)(CStandardGUI_X&);
     constexpr KTLeave kWays[] = {[](CStandardGUI_X& gui) { gui.SelectControl(1); },
                                  [](CStandardGUI_X& gui) { gui.DeSelectAllControls(); },
+                                 [](CStandardGUI_X& gui) { gui.GoHome(true); },
+                                 [](CStandardGUI_X& gui) { gui.ResetSelectedList(); },
                                  [](CStandardGUI_X& gui) { gui.SetAssignMode(true); },
                                  [](CStandardGUI_X& gui) { gui.AddNewControl(new TestControl(&gui), true); },
                                  [](CStandardGUI_X& gui) { gui.GetControlPtrByIndex(0)->SetDisabled(); },
