@@ -140,10 +140,7 @@ int KCAlgorithmBrowser::HandleLoadFactoryOrUserDefaultPreset() {
     CPresetsManager* presets = m_Alg.GetPresetsManager();
     if (!presets || presets->LoadDefaultPreset(alg) != eNoErr) {
         KCFixedString<127> name;
-        if (presets) {
-            const KCAlgorithmLocker lock(m_Alg);
-            presets->GetFactoryPresetName(0, name);
-        }
+        if (presets) presets->GetFactoryPresetName(0, name);
         name.to_lower();
         const auto isBegin = [&](std::string_view begin) { return name.view().starts_with(begin); };
         if (std::ranges::any_of(defaults, isBegin)) {
