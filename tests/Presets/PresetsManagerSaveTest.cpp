@@ -111,9 +111,10 @@ TEST_F(PresetsManagerSave, TheSetupThatWasHeardIsSaved) {
 TEST_F(PresetsManagerSave, OthersGoOnWhileItIsWritten) {
     struct Busy : Manager {
         using Manager::Manager;
-        std::function<void()> others;
+        std::function<void()> prepare = [] {}, others = [] {};
         int SavePresetFromPlugin(const CPublicAlg& alg, CPresetInfo& preset, bool saveSetupName,
                                  bool withGroupType) override {
+            prepare();
             const int result = Manager::SavePresetFromPlugin(alg, preset, saveSetupName, withGroupType);
             others();
             return result;
@@ -124,6 +125,12 @@ TEST_F(PresetsManagerSave, OthersGoOnWhileItIsWritten) {
     EXPECT_EQ(busy.SavePresetFromRedis(alg, folder.Path("New.xps")), 0);
     EXPECT_EQ(Gain("New.xps"), 4);
     EXPECT_TRUE(instance.plugin->IsPresetModified());
+    busy.others = [] {};
+    busy.prepare = [&] { Turn(5); };
+    Turn(4);
+    EXPECT_EQ(busy.SaveMenu_SaveActiveSetup(alg), 0);
+    EXPECT_EQ(Gain("New.xps"), 5);
+    EXPECT_FALSE(instance.plugin->IsPresetModified());
 
     WritePresets("Pad.xps", {"Pad"});
     busy.others = [&] { EXPECT_EQ(busy.UserExternalPresetFile_Open(alg, folder.Path("Pad.xps")), 0); };
