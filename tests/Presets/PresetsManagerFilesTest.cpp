@@ -240,6 +240,10 @@ TEST_F(PresetsManagerFiles, CopiesNeedAnOriginal) {
     EXPECT_EQ(manager.AddPresetToFile(alg, "d", eCategoryExternalFile, false, &there, true, file), 0);
     EXPECT_EQ(instance.plugin->GetSetupName().view(), "d");
     EXPECT_EQ(instance.plugin->GetParamRealWorld(0), 1) << "it is heard, too";
+
+    EXPECT_EQ(manager.AddPresetToFile(alg, "e", eCategoryExternalFile, false, nullptr, true, file), 0);
+    EXPECT_EQ(instance.plugin->GetSetupName().view(), "e") << "an empty one, which changes no sound";
+    EXPECT_EQ(instance.plugin->GetParamRealWorld(0), 1);
 }
 
 } // namespace
