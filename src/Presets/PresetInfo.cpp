@@ -118,9 +118,9 @@ void CPresetInfo::AddMove(const CPresetInfo& former, const KCFixedString<127>& n
          group = former.GetGroupInFile()](CPresetInfo& held) {
         if (!held.KCStPath::operator==(file) || !IsOfOneType(held.GetGenericType(), type)) return;
         if (held.GetPresetName() == name)
-            held.SetPresetName(next);
+            held.m_Header.m_PresetName = next;
         else if (held.GetPresetName() == old && (!held.GetGroupInFile() || held.GetGroupInFile() == group))
-            held.SetPresetName(name);
+            held.m_Header.m_PresetName = name;
     });
 }
 

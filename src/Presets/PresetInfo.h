@@ -116,9 +116,13 @@ public:
     const KCFixedString<15>& GetActiveSetup() const { return m_Header.m_ActiveSetup; }
     int GetActiveSetupIndex() const { return m_Header.m_ActiveSetup == "SETUP_B" ? 1 : 0; }
 
+    /// Means the preset that has this name now.
+    void SetPresetName(const KCFixedStringBase& name) {
+        FollowMoves();
+        m_Header.m_PresetName = name;
+    }
     /// Null empties a text.
-    void SetPresetName(const char* name) { m_Header.m_PresetName = name; }
-    void SetPresetName(const KCFixedStringBase& name) { m_Header.m_PresetName = name; }
+    void SetPresetName(const char* name) { SetPresetName(KCFixedString<127>(name)); }
     void SetPresetAction(const char* action) { m_Header.m_PresetAction = action; }
     void SetPresetVersion(const char* version) { m_Header.m_PresetVersion = version; }
     void SetGroupType(const char* type) { m_Header.m_GroupType = type; }

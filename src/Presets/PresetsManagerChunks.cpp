@@ -62,7 +62,9 @@ int CPresetsManager::PreparePresetChunk(const CPublicAlg& alg, Utils::KCStMemObj
     {
         const std::lock_guard guard(manager->m_SavedLock);
         state.m_LoadMenuSection = manager->GetCurrentPreset().m_LoadMenuSection;
-        state.SetExternalPresetFilePath(manager->m_UserExternalPresetsFile);
+        CPresetInfo opened = manager->m_UserExternalPresetsFile;
+        opened.FollowMoves();
+        state.SetExternalPresetFilePath(opened);
     }
     if (midiMap)
         alg.SaveToMidiMap(&state, true, false, savePluginSpecific);

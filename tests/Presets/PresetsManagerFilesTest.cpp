@@ -222,6 +222,28 @@ TEST_F(PresetsManagerFiles, ANameMayBeTakenWhileTheUserIsAsked) {
     EXPECT_EQ(presets[1]->GetPresetDataVec()[0]->m_RealWorldValues[0], 9);
 }
 
+TEST_F(PresetsManagerFiles, OthersRenamePresetsAndTheFileWhileTheUserIsAsked) {
+    const NameDialog dialog(*instance.plugin);
+    Manager other(alg);
+    const auto rename = [&](const char* file, const char* from, const char* to) {
+        newPath = folder / file;
+        EXPECT_EQ(other.RenamePreset(alg, eCategoryExternalFile, from, newName = to, newPath, false), 0);
+    };
+    WritePresets("Lead.xps", {"Lead"});
+    EXPECT_EQ(manager.UserExternalPresetFile_Open(alg, folder.Path("Lead.xps")), 0);
+    rename("Lead.xps", "Lead", "Pad");
+    user.run("another instance", [&](platform::window*) {
+        rename("Pad.xps", "Pad", "Bass");
+        CPresetInfo solo = Record("Bass.xps", "Solo", "", {9, 0});
+        EXPECT_EQ(CPresetAPI::WritePresetInfo(alg, solo), 0);
+        rename("Bass.xps", "Solo", "Deep");
+    });
+    user.type("Solo").press(platform::keys::enter);
+    EXPECT_EQ(manager.SaveMenu_SaveToFileAs(alg), 0);
+    EXPECT_THAT(ReadAll("Bass.xps"), ElementsAre("Bass", "Deep", "Solo"));
+    EXPECT_EQ(presets.at(1)->GetPresetDataVec().at(0)->m_RealWorldValues.at(0), 9);
+}
+
 TEST_F(PresetsManagerFiles, CopiesNeedAnOriginal) {
     WritePresets("E.xps", {"a"});
     const FM::KCStPath file = folder.Path("E.xps");
