@@ -189,6 +189,13 @@ TEST_F(UndoInAWindow, NotchesOfTheWheelAreOneStepUntilAProjectIsRestored) {
     EXPECT_EQ(Steps(), "Gain|Gain|");
 }
 
+TEST_F(UndoInAWindow, KnowsTheArrowKeysOfABypassedPlugin) {
+    plugin.SetBypass(true);
+    gui->Click(kGain, 100);
+    gui->Key(PluginViewManager::eKeyCodeUp);
+    EXPECT_EQ(Steps(), "Gain|");
+}
+
 TEST_F(UndoInAWindow, LeavesAloneWhatOthersHaveChangedSince) {
     KCAutomationControl& control = *plugin.GetAutomationControl(0);
     control.SetMIDIControlID(1);
