@@ -413,9 +413,11 @@ private:
         for (const auto& each : m_Played)
             for (const EPluginSetup setup : {eSetupA, eSetupB}) {
                 if (!each) continue;
+                // A preset that was loaded into the other setup takes the "*" off the active one.
+                const bool isOther = setup == each->instance->GetActiveSetup() && setup != each->last.active;
                 const SoundShelf::KSStored* const stored = m_Shelf.Find(GetPlace(*each, setup));
                 m_Known.try_emplace(each->instance->GetPresetMark(setup).values,
-                                    stored ? KSKnown{stored->owner, stored->version} : KSKnown{});
+                                    stored && !isOther ? KSKnown{stored->owner, stored->version} : KSKnown{});
             }
     }
     void FollowUndo(KSPlayed& played, bool isGesture, bool isGrab) {
@@ -451,11 +453,25 @@ private:
             const KSState now = click(redoes);
             if (instance.GetGUI()->GetUndoStackSize() == played.history.GetSize())
                 return; // there was nothing
-            const KSState wanted = redoes ? played.history.Redo(state) : played.history.Undo(state);
+            KSState wanted = redoes ? played.history.Redo(state) : played.history.Undo(state);
+            FollowNames(wanted, now);
             Expect(now == wanted, "%s%s leads from\n%sto\n%snot\n%s", redoes ? "redo" : "undo",
                    isBack ? " at once" : "", state.GetText().c_str(), now.GetText().c_str(),
                    wanted.GetText().c_str());
             state = now;
+        }
+    }
+
+    /// Presets that were renamed since have their new names, and so have those that were deleted and whose
+    /// names have gone to others. The side chain comes with some presets.
+    void FollowNames(KSState& wanted, const KSState& now) {
+        wanted.isSideChainOn = now.isSideChainOn;
+        for (const size_t setup : {0, 1}) {
+            const int owner = m_Known[wanted.loaded[setup]].owner;
+            const KSPlace* const place = m_Shelf.FindOwner(owner);
+            std::string& name = wanted.setups[setup].name;
+            if (owner >= 0 && (!place || place->name == now.setups[setup].name))
+                name = now.setups[setup].name;
         }
     }
 
@@ -566,7 +582,11 @@ private:
         const int error = other.GetPresets().LoadMenu_LoadPluginSpecificPreset(
             other.GetAlg(), Preset::eMenuLoadFullPreset, &preset, KCFixedString<7>());
         Expect(error == 0, "\"%s\" can't be loaded: %d", place.name.c_str(), error);
-        const KSState state(*played.instance), loaded(*other);
+        const KSState state(*played.instance);
+        KSState loaded(*other);
+        // A reset of the other setup changes what both share, without a "*" here.
+        loaded.setups[size_t(setup)].values[SoundPlugin::eShared] =
+            state.GetActive().values[SoundPlugin::eShared];
         Expect(loaded.setups[size_t(setup)] == state.GetActive(),
                "\"%s\" sounds like\n%sbut the window shows it for\n%s", place.name.c_str(),
                loaded.GetText().c_str(), state.GetText().c_str());

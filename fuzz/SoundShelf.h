@@ -56,6 +56,12 @@ public:
         const auto found = m_Presets.find(place);
         return found == m_Presets.end() ? nullptr : &found->second;
     }
+    /// Where somebody's preset is now; null: it was deleted.
+    const KSPlace* FindOwner(int owner) const {
+        const auto found =
+            std::ranges::find(m_Presets, owner, [](const auto& each) { return each.second.owner; });
+        return found == m_Presets.end() ? nullptr : &found->first;
+    }
     /// One of those that a plug-in lists; null: there is none.
     const KSPlace* Choose(const std::string& type, const std::string& folder, size_t number) const {
         std::vector<const KSPlace*> listed;

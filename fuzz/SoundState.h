@@ -134,6 +134,7 @@ private:
     template <class Call, class... States> static void ForEach(Call call, States&... states) {
         call(-1, states.active...);
         for (const int setup : {0, 1}) {
+            call(setup, states.loaded[size_t(setup)]...);
             call(setup, states.setups[size_t(setup)].name...);
             call(setup, states.setups[size_t(setup)].samples...);
             for (size_t id = 0; id < SoundPlugin::eNumParams; ++id)
