@@ -412,11 +412,12 @@ int SetPluginInfo_c_str(PluginInstance& instance, uint32_t selector, const char*
                     int64_t control) { return alg.SetAutomatableControlStr(value, control); }},
         {"lfps",
          [](cALGORITHM& alg, const char* value, int64_t) {
-             const int error = InPresets(alg, [&](Preset::CPresetsManager& manager) {
-                 return manager.LoadFactoryPresetToPluginByName(CPublicAlg(&alg), value, false);
+             return InPresets(alg, [&](Preset::CPresetsManager& manager) {
+                 const int error = manager.LoadFactoryPresetToPluginByName(CPublicAlg(&alg), value, false);
+                 if (error == eNoErr)
+                     alg.UpdateDSPCoefs(true); // then the host hears, and may end the plug-in
+                 return error;
              });
-             if (error == eNoErr) alg.UpdateDSPCoefs(true);
-             return error;
          }},
         {"rfcp",
          [](cALGORITHM& alg, const char* value, int64_t extra) {

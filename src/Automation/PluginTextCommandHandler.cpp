@@ -1,11 +1,13 @@
 #include "Automation/PluginTextCommandHandler.h"
 
 #include "Algorithm/Algorithm.h"
+#include "Algorithm/PluginBrowsersRegisterManager.h"
 #include "Automation/PluginRedisReporter.h"
 #include "Automation/PluginTextCommands.h"
 #include "GUI/Frame/StandardGUI.h"
 
 #include <atomic>
+#include <stdexcept>
 
 namespace kvKelvoV13_1_0_186 {
 
@@ -21,7 +23,11 @@ using namespace TextCommands;
 
 template <auto Command>
 int Run(KCKelvoTextCommandHandler* handler, const YAML::Node& message, Utils::KCStMemObj* output) {
-    return Command(static_cast<KCPluginTextCommandHandler*>(handler)->GetAlg(), message, output);
+    cALGORITHM& alg = static_cast<KCPluginTextCommandHandler*>(handler)->GetAlg();
+    const KCAlgorithmWatch watch(alg);
+    const int result = Command(alg, message, output);
+    if (watch.IsGone()) throw std::runtime_error("the host has ended the plug-in"); // and its handler
+    return result;
 }
 
 constexpr struct {

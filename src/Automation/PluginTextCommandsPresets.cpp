@@ -1,6 +1,7 @@
 #include "Automation/PluginTextCommands.h"
 
 #include "Algorithm/Algorithm.h"
+#include "Algorithm/PluginBrowsersRegisterManager.h"
 #include "Automation/PluginRedisReporter.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "Presets/PresetsManager.h"
@@ -29,8 +30,9 @@ static int LoadFrom(cALGORITHM& alg, Preset::CPresetsManager& manager, const YAM
 int LoadPreset(cALGORITHM& alg, const YAML::Node& message, Utils::KCStMemObj*) {
     Preset::CPresetsManager* manager = alg.GetPresetsManager();
     if (!HasMap(message, "input") || !GetValidReporter(alg) || !manager) return kNotDone;
+    const KCAlgorithmWatch watch(alg); // the host hears of the preset, and may end the plug-in
     const int result = LoadFrom(alg, *manager, message["input"]);
-    if (result == eNoErr) alg.UpdateDSPCoefs(true);
+    if (result == eNoErr && !watch.IsGone()) alg.UpdateDSPCoefs(true);
     return result;
 }
 
@@ -72,8 +74,9 @@ int LoadNextOrPreviousPreset(cALGORITHM& alg, const YAML::Node& message, Utils::
                                                                 : "next");
     Preset::CPresetsManager* manager = alg.GetPresetsManager();
     if ((direction != "next" && direction != "prev") || !manager) return eGenericErr;
+    const KCAlgorithmWatch watch(alg);
     const int result = manager->LoadPresetFromCurrentPresetSection(CPublicAlg(&alg), direction == "next");
-    alg.UpdateDSPCoefs(true);
+    if (!watch.IsGone()) alg.UpdateDSPCoefs(true);
     return result;
 }
 

@@ -192,6 +192,13 @@ TEST(Instance, TheHostMayEndItWhenItHearsOfATouch) {
         [](KTGUI& gui) { gui->System_ExecuteUndo(2); },
         [](KTGUI& gui) {
             const CPublicAlg alg(gui.instance.plugin.get());
+            Preset::CPresetsManager& presets = *alg.GetAlg()->GetPresetsManager();
+            const FM::KCStPath file(presets.GetUserMenuPresetsFolder(alg), "Own.xps");
+            EXPECT_EQ(presets.SavePresetFromRedis(alg, file), 0);
+            alg.GetAlg()->TextCommand("{command: load-next-or-prev-preset}", nullptr);
+        },
+        [](KTGUI& gui) {
+            const CPublicAlg alg(gui.instance.plugin.get());
             Preset::CPresetInfo preset;
             alg.SaveToPreset(&preset, true, true, true, true);
             preset.SetAllLoadFlags(true);
