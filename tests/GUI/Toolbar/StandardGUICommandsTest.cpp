@@ -22,6 +22,7 @@ struct Manager : CPresetsManager {
     EMenuItemType choice{};
     int result = 0; ///< of everything that is chosen
     bool loads = false;
+    bool isOvertaken = false; ///< something moves while a preset is saved
     KCPoint2D<short> menuLocation;
 
     int Act() {
@@ -36,7 +37,11 @@ struct Manager : CPresetsManager {
         Act();
         return 0;
     }
-    int SaveMenu_SaveToNewFile(const CPublicAlg&) override { return Act(); }
+    int SaveMenu_SaveToNewFile(const CPublicAlg& alg) override {
+        if (isOvertaken)
+            alg.GetAlg()->SetPresetMark({true, std::make_shared<std::vector<double>>()}, eSetupA);
+        return Act();
+    }
     int LoadPresetFromCurrentPresetSection(const CPublicAlg&, bool) override { return Act(); }
 };
 
@@ -149,6 +154,9 @@ TEST_F(StandardGUICommands, ThePresetMenuLeavesChangesMarked) {
     gui->System_ExecuteNextPrevPreset(true);
     gui->System_ExecuteSavePreset({});
     EXPECT_FALSE(gui->IsPresetModified(eSetupActive));
+    manager.isOvertaken = true;
+    gui->System_ExecuteSavePreset({});
+    EXPECT_TRUE(gui->IsPresetModified(eSetupActive));
 }
 
 TEST_F(StandardGUICommands, ChangesAreMarkedAgainWhenALoadIsUndone) {
