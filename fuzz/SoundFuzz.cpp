@@ -41,6 +41,8 @@ struct KSStep {
     int x, y;
 
     bool IsGesture() const { return action < eButton; }
+    /// The user has done something: what he holds is no step of undo before it ends, and the host's is none.
+    bool IsDone() const { return action != eGrab && action < eAutomate; }
 
     static constexpr const char* kNames[] = {"turn",     "grab",    "let go", "wheel",  "arrow key", "type",
                                              "button",   "menu",    "delete", "page",   "sample",    "window",
@@ -104,8 +106,7 @@ public:
             if (m_Held && ++m_NumHeld > 3) LetGo();
             FollowPresets(played);
             for (auto& each : m_Played)
-                if (each)
-                    FollowUndo(*each, &*each == &played && step.IsGesture(), step.action == KSStep::eGrab);
+                if (each) FollowUndo(*each, &*each == &played && step.IsGesture(), step.IsDone());
             Check();
         }
         LetGo();
@@ -302,12 +303,13 @@ private:
     void KeepPreset(const KSPlayed& played) {
         m_Kept = played.instance.GetPresets().GetCurrentPreset();
         m_KeptPlace = GetPlace(played, played.last.active);
+        // After undo the record may have what was heard with a "*", which doesn't come back.
+        const bool isModified = played.instance->IsPresetModified();
         m_KeptKnown = m_Known[played.last.loaded[size_t(played.last.active)]];
+        if (isModified) m_KeptKnown.version = -1;
     }
     void GivePreset(const KSPlayed& played) {
-        const SoundShelf::KSStored* const stored = m_Shelf.Find(m_KeptPlace);
-        if (m_KeptPlace.type != played.name || !stored || stored->owner != m_KeptKnown.owner)
-            return; // nobody tells the host who was renamed
+        if (m_KeptPlace.type != played.name) return;
         Preset::CPresetInfo preset = *m_Kept;
         if (played.instance.GetPresets().LoadPresetToPlugin(played.instance.GetAlg(), preset, true) != 0)
             return;
@@ -416,11 +418,12 @@ private:
                 // A preset that was loaded into the other setup takes the "*" off the active one.
                 const bool isOther = setup == each->instance->GetActiveSetup() && setup != each->last.active;
                 const SoundShelf::KSStored* const stored = m_Shelf.Find(GetPlace(*each, setup));
-                m_Known.try_emplace(each->instance->GetPresetMark(setup).values,
-                                    stored && !isOther ? KSKnown{stored->owner, stored->version} : KSKnown{});
+                KSKnown known;
+                if (stored) known = {stored->owner, isOther ? -1 : stored->version};
+                m_Known.try_emplace(each->instance->GetPresetMark(setup).values, known);
             }
     }
-    void FollowUndo(KSPlayed& played, bool isGesture, bool isGrab) {
+    void FollowUndo(KSPlayed& played, bool isGesture, bool isDone) {
         const KSState before = std::exchange(played.last, KSState(*played.instance)), &after = played.last;
         const CStandardGUI_X* const gui = played.instance.GetGUI();
         if (!gui) return;
@@ -428,11 +431,9 @@ private:
         const size_t size = gui->GetUndoStackSize(), former = played.history.GetSize();
         if (size != former) {
             std::vector<KSState> states{before};
-            if (!isHeld || !isGrab) { // which is no step before it ends
-                if (played.begun) states.insert(states.begin(), *played.begun);
-                states.push_back(after);
-                if (isHeld) played.begun = after;
-            }
+            if (played.begun) states.insert(states.begin(), *played.begun);
+            if (isDone || (played.begun && !isHeld)) states.push_back(after);
+            if (isDone && isHeld) played.begun = after;
             played.history.Follow(std::move(states), size);
         } else if (isGesture && !isHeld) {
             played.history.Extend(played.begun ? *played.begun : before, after);

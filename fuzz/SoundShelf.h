@@ -97,6 +97,15 @@ public:
                 const bool isSaved = deed.kind == KSDeed::eSaves || deed.kind == KSDeed::eReplacesFile;
                 Expect(isSaved && place == deed.place, "nobody has saved \"%s\" in %s, which has changed",
                        place.name.c_str(), place.file.c_str());
+                // The menu may have given it the file's name just before.
+                const auto listed = std::ranges::find_if(gone, [&](const auto& other) {
+                    return other.first.file == place.file && other.first.type == place.type &&
+                           GetListedName(other.first, m_Presets) == place.name;
+                });
+                if (listed != gone.end()) {
+                    m_Owners[place] = listed->second.owner;
+                    gone.erase(listed);
+                }
                 stored.owner = m_Owners.try_emplace(place, int(m_Owners.size())).first->second;
                 stored.version = ++m_NumSaved;
             }
