@@ -574,6 +574,10 @@ private:
         const SoundShelf::KSStored* const stored = m_Shelf.Find(place);
         const KSKnown& known = m_Known[played.instance->GetPresetMark(setup).values];
         if (!stored || played.instance->IsPresetModified()) return;
+        // A new instance has the heard setup of the default preset in both.
+        const SoundPlugin& plugin = *played.instance;
+        const bool isCopied = plugin.GetPresetMark(eSetupA).values == plugin.GetPresetMark(eSetupB).values;
+        if (isCopied && place.name == "My Default Preset") return;
         if (known.owner != stored->owner || known.version != stored->version)
             return; // the last one who saves wins
         SoundInstance& other = GetNew(played);

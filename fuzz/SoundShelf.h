@@ -87,8 +87,10 @@ public:
                 stored = *former;
                 continue;
             }
-            const auto from = std::ranges::find_if(
-                gone, [&](const auto& other) { return other.second.text == stored.text; });
+            const auto isSame = [&](const auto& other) { return other.second.text == stored.text; };
+            auto from = std::ranges::find_if(
+                gone, [&](const auto& other) { return other.first.file == place.file && isSame(other); });
+            if (from == gone.end()) from = std::ranges::find_if(gone, isSame);
             if (from != gone.end() &&
                 (deed.kind == KSDeed::eRenames || place.name == GetListedName(place, now))) {
                 stored = from->second;
