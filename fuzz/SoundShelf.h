@@ -117,8 +117,12 @@ public:
             const std::string& name = deed.place.name;
             const bool isDeleted = deed.kind == KSDeed::eDeletes && place.type == deed.place.type &&
                                    (place.name == name || GetListedName(place, m_Presets) == name);
+            // One that is left alone takes the name of the deleted one, whose text it may have, too.
+            const auto named = now.find({place.type, place.file, name});
+            const bool isRenamed =
+                deed.kind == KSDeed::eDeletes && named != now.end() && named->second.text == stored.text;
             const bool isReplaced = deed.kind == KSDeed::eReplacesFile && place.file == deed.place.file;
-            Expect(isDeleted || isReplaced, "nobody has deleted \"%s\" in %s, which is gone",
+            Expect(isDeleted || isRenamed || isReplaced, "nobody has deleted \"%s\" in %s, which is gone",
                    place.name.c_str(), place.file.c_str());
         }
         m_Presets = std::move(now);
