@@ -527,8 +527,10 @@ private:
         for (int control = 0; control < instance.GetNumControls(); ++control) {
             double state = -1;
             instance->GetControlState(control, state);
-            Expect(instance.GetKnown(control) == state, "the host thinks that control %d is at %g, not %g",
-                   control, instance.GetKnown(control), state);
+            // At the end of a scale a state may lie behind the last digit, and the host's is limited.
+            Expect(std::abs(instance.GetKnown(control) - state) < 1e-6,
+                   "the host thinks that control %d is at %g, not %g", control, instance.GetKnown(control),
+                   state);
         }
     }
     /// The project makes a new instance the same.
