@@ -638,6 +638,9 @@ private:
 
 } // namespace
 
+/// Presets and projects make and free large records: to keep more of them apart takes half of the time.
+extern "C" const char* __asan_default_options() { return "quarantine_size_mb=8"; }
+
 /// Two instances of one plug-in and one of another: what somebody hears is what is shown, saved and restored,
 /// whatever he and his host do.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
