@@ -90,7 +90,8 @@ public:
             const auto isSame = [&](const auto& other) { return other.second.text == stored.text; };
             auto from = std::ranges::find_if(
                 gone, [&](const auto& other) { return other.first.file == place.file && isSame(other); });
-            if (from == gone.end()) from = std::ranges::find_if(gone, isSame);
+            if (from == gone.end() && deed.kind == KSDeed::eRenames) // its file, too
+                from = std::ranges::find_if(gone, isSame);
             if (from != gone.end() &&
                 (deed.kind == KSDeed::eRenames || place.name == GetListedName(place, now))) {
                 stored = from->second;
