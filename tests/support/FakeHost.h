@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <deque>
 #include <functional>
 #include <map>
 #include <mutex>
@@ -54,8 +55,9 @@ public:
         std::memcpy(Place(memorySpace, offset), &value, sizeof value);
     }
 
-    std::vector<Entry> log;
-    std::vector<Buffer> requests;              ///< what was asked for, without data
+    // Both grow without moving what they hold: after millions of calls, that would last seconds under the lock.
+    std::deque<Entry> log;
+    std::deque<Buffer> requests;               ///< what was asked for, without data
     std::set<Buffer*> live;                    ///< not freed yet
     std::function<bool(const Buffer&)> grants; ///< none: every request is granted
     std::function<void()> onSend;              ///< buffers arrive
