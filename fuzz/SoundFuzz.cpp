@@ -295,9 +295,7 @@ private:
             instance.Start(project.text, how == 1);
             played.Open();
         }
-        const KSState state(*instance);
-        Expect(state == project.state, "the project brings back\n%snot\n%s", state.GetText().c_str(),
-               project.state.GetText().c_str());
+        ExpectSame(KSState(*instance), project.state, "the project brings back");
     }
     // A host may keep the current preset itself, and give it back or hand it to another instance.
     void KeepPreset(const KSPlayed& played) {
@@ -456,9 +454,7 @@ private:
                 return; // there was nothing
             KSState wanted = redoes ? played.history.Redo(state) : played.history.Undo(state);
             FollowNames(wanted, now);
-            Expect(now == wanted, "%s%s leads from\n%sto\n%snot\n%s", redoes ? "redo" : "undo",
-                   isBack ? " at once" : "", state.GetText().c_str(), now.GetText().c_str(),
-                   wanted.GetText().c_str());
+            ExpectSame(now, wanted, redoes ? "redo leads to" : "undo leads to", &state);
             state = now;
         }
     }
@@ -533,19 +529,17 @@ private:
                    state);
         }
     }
-    /// The project makes a new instance the same.
+    /// The project makes another instance the same, whatever that had before.
     void CheckSaved(KSPlayed& played) {
         const KSState state(*played.instance);
         if (played.saved == state) return;
         played.saved = state;
         const std::string text = played.instance.Save(), project = Compare(text);
-        SoundInstance& other = GetNew(played);
+        SoundInstance& other = GetOther(played);
         Expect(other.Restore(text) == 0, "the project can't be restored");
         other->UpdateDSPCoefs(true);
         CheckHeard(other);
-        const KSState restored(*other);
-        Expect(restored == state, "the project brings back\n%snot\n%s", restored.GetText().c_str(),
-               state.GetText().c_str());
+        ExpectSame(KSState(*other), state, "the project brings back");
         const std::string again = Compare(other.Save());
         const size_t same = size_t(std::ranges::mismatch(project, again).in1 - project.begin());
         const size_t line = project.rfind('<', same);
@@ -594,18 +588,20 @@ private:
         // A reset of the other setup changes what both share, without a "*" here.
         loaded.setups[size_t(setup)].values[SoundPlugin::eShared] =
             state.GetActive().values[SoundPlugin::eShared];
-        Expect(loaded.setups[size_t(setup)] == state.GetActive(),
-               "\"%s\" sounds like\n%sbut the window shows it for\n%s", place.name.c_str(),
-               loaded.GetText().c_str(), state.GetText().c_str());
+        if (loaded.setups[size_t(setup)] != state.GetActive())
+            ExpectSame(loaded, state, "the preset that the window names sounds like");
     }
-    /// One of the same plug-in, as good as new.
-    SoundInstance& GetNew(const KSPlayed& played) {
+    /// One of the same plug-in. Projects leave a file of presets open.
+    SoundInstance& GetOther(const KSPlayed& played) {
         std::optional<KSNew>& made = m_New[played.name];
         if (!made) made.emplace(played.name);
-        SoundInstance& instance = made->instance;
-        instance.GetPresets().UserExternalPresetFile_Close(instance.GetAlg(),
-                                                           false); // projects leave it open
-        instance.Restore(made->project);
+        made->instance.GetPresets().UserExternalPresetFile_Close(made->instance.GetAlg(), false);
+        return made->instance;
+    }
+    /// As good as new.
+    SoundInstance& GetNew(const KSPlayed& played) {
+        SoundInstance& instance = GetOther(played);
+        instance.Restore(m_New[played.name]->project);
         return instance;
     }
 
@@ -639,7 +635,7 @@ private:
 } // namespace
 
 /// Presets and projects make and free large records: to keep more of them apart takes half of the time.
-extern "C" const char* __asan_default_options() { return "quarantine_size_mb=8"; }
+extern "C" const char* __asan_default_options() { return "quarantine_size_mb=8:malloc_context_size=4"; }
 
 /// Two instances of one plug-in and one of another: what somebody hears is what is shown, saved and restored,
 /// whatever he and his host do.

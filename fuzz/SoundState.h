@@ -50,6 +50,14 @@ struct KSState {
     }
 };
 
+/// What must be the same. `from`: the state before.
+inline void ExpectSame(const KSState& state, const KSState& wanted, const char* what,
+                       const KSState* from = nullptr) {
+    if (state == wanted) return; // the texts take their time
+    Expect(false, "%s\n%snot\n%s%s", what, state.GetText().c_str(), wanted.GetText().c_str(),
+           from ? ("from\n" + from->GetText()).c_str() : "");
+}
+
 /// What the user has done in a window, step by step.
 class SoundHistory {
 public:
