@@ -83,13 +83,16 @@ public:
         for (auto& each : now) {
             const KSPlace& place = each.first;
             KSStored& stored = each.second;
-            if (const KSStored* former = Find(place); former && former->text == stored.text) {
-                stored = *former;
-                continue;
-            }
             const auto isSame = [&](const auto& other) { return other.second.text == stored.text; };
             auto from = std::ranges::find_if(
                 gone, [&](const auto& other) { return other.first.file == place.file && isSame(other); });
+            const bool hasNameOfDeleted =
+                deed.kind == KSDeed::eDeletes && place.name == deed.place.name && from != gone.end();
+            if (const KSStored* former = Find(place);
+                former && former->text == stored.text && !hasNameOfDeleted) {
+                stored = *former;
+                continue;
+            }
             if (from == gone.end() && deed.kind == KSDeed::eRenames) // its file, too
                 from = std::ranges::find_if(gone, isSame);
             if (from != gone.end() &&
