@@ -319,7 +319,9 @@ private:
     void Grab(KSPlayed& played, point knob, int distance) {
         m_Held = &played;
         m_NumHeld = 0;
-        played.begun.emplace(*played.instance);
+        const int param = knob.x / SoundInstance::kSize;
+        if (param != SoundPlugin::eView && param != SoundPlugin::eTrim) // which undo leaves alone
+            played.begun.emplace(*played.instance);
         window* const view = played.instance.GetView();
         mouse(view, mouse_kind::down, knob, button::left);
         run_pending();
@@ -583,11 +585,7 @@ private:
         const int error = other.GetPresets().LoadMenu_LoadPluginSpecificPreset(
             other.GetAlg(), Preset::eMenuLoadFullPreset, &preset, KCFixedString<7>());
         Expect(error == 0, "\"%s\" can't be loaded: %d", place.name.c_str(), error);
-        const KSState state(*played.instance);
-        KSState loaded(*other);
-        // A reset of the other setup changes what both share, without a "*" here.
-        loaded.setups[size_t(setup)].values[SoundPlugin::eShared] =
-            state.GetActive().values[SoundPlugin::eShared];
+        const KSState state(*played.instance), loaded(*other);
         if (loaded.setups[size_t(setup)] != state.GetActive())
             ExpectSame(loaded, state, "the preset that the window names sounds like");
     }

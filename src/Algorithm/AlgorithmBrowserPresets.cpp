@@ -57,26 +57,6 @@ struct KSMenuItems : std::vector<KCPopupMenuItemData*> {
     }
 };
 
-/// No preset has this state: it has neither name nor file, and undo keeps the parameters themselves.
-void ResetParams(cALGORITHM& alg) {
-    if (CStandardGUI_X* gui = alg.GetGUIPtr("Primary")) gui->BeginUndoStep();
-    {
-        const KCAlgorithmLocker lock(alg);
-        const EPluginSetup setup = alg.GetActiveSetup();
-        alg.SetUpdateAlgRequired();
-        for (sCONTROL_PARAM& param : *alg.GetParamVector()) param.ResetRealWorldAndUpdate(setup);
-        if (KCLinkGroups* groups = alg.GetLinkGroupsObject()) groups->AtUpdateAlg();
-        alg.UpdateControlsFromParams(setup); // the host hears of them, as of a preset's
-    }
-    CPresetInfo none;
-    if (CPresetsManager* presets = alg.GetPresetsManager())
-        presets->UpdatePluginSetup(CPublicAlg(&alg), none);
-    alg.SetSetupName(none.GetPresetName());
-    alg.UpdateDSPCoefs(true);
-    alg.SetPresetModified(false);
-    if (CStandardGUI_X* gui = alg.GetGUIPtr("Primary")) gui->System_ExecuteReset();
-}
-
 } // namespace
 
 // ---- Loading ----
@@ -146,12 +126,36 @@ int KCAlgorithmBrowser::HandleLoadFactoryOrUserDefaultPreset() {
         if (std::ranges::any_of(defaults, isBegin)) {
             if (const int error = m_Alg.LoadFactoryPresetByIndex(0)) return error;
         } else {
-            ResetParams(m_Alg);
+            ResetParams();
             return eNoErr;
         }
     }
     UpdateUndoRedoEventsFromPresetBrowser();
     return eNoErr;
+}
+
+void KCAlgorithmBrowser::ResetParams() {
+    if (CStandardGUI_X* gui = m_Alg.GetGUIPtr("Primary")) gui->BeginUndoStep();
+    {
+        const KCAlgorithmLocker lock(m_Alg);
+        const EPluginSetup setup = m_Alg.GetActiveSetup();
+        m_Alg.SetUpdateAlgRequired();
+        for (sCONTROL_PARAM& param : m_Alg.m_Params) {
+            const double before = param.dRealWorld[setup];
+            param.ResetRealWorldAndUpdate(setup);
+            if (param.dRealWorld[setup] != before)
+                m_Alg.NotifyPresetModified(param); // in both, if they share it
+        }
+        if (KCLinkGroups* groups = m_Alg.GetLinkGroupsObject()) groups->AtUpdateAlg();
+        m_Alg.UpdateControlsFromParams(setup); // the host hears of them, as of a preset's
+    }
+    CPresetInfo none;
+    if (CPresetsManager* presets = m_Alg.GetPresetsManager())
+        presets->UpdatePluginSetup(CPublicAlg(&m_Alg), none);
+    m_Alg.SetSetupName(none.GetPresetName());
+    m_Alg.UpdateDSPCoefs(true);
+    m_Alg.SetPresetModified(false);
+    if (CStandardGUI_X* gui = m_Alg.GetGUIPtr("Primary")) gui->System_ExecuteReset();
 }
 
 void KCAlgorithmBrowser::UpdateUndoRedoEventsFromPresetBrowser() {

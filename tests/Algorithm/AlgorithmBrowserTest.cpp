@@ -80,6 +80,7 @@ TEST(AlgorithmBrowser, DefaultLeavesTheUsersPresetAlone) {
     FM::KCStPath startup;
     plugin.GetPresetsManager()->CreatePathToDefaultPresetFile(alg, startup);
     gui->CreateUndoManager();
+    plugin.GetParam(0)->SetFlags(plugin.GetParam(0)->GetFlags().Set(eParamFlagSetupsCommon));
     for (const bool hasOthers : {false, true}) { // a default preset, but for another plug-in
         if (hasOthers)
             FM::ReplaceFile(startup, "<PresetXMLTree><Preset Name='x' GenericType='Othr'/></PresetXMLTree>");
@@ -91,6 +92,7 @@ TEST(AlgorithmBrowser, DefaultLeavesTheUsersPresetAlone) {
         EXPECT_EQ(plugin.GetParamState(0), 0);
         EXPECT_TRUE(plugin.GetSetupName().empty());
         EXPECT_FALSE(plugin.IsPresetModified());
+        EXPECT_TRUE(plugin.IsPresetModified(eSetupB)); // which shares the value
         EXPECT_EQ(Ask(plugin, R"({"action":"save"})"), R"({"action":"save","errorCode":1})");
         EXPECT_EQ(folder.Read("Lead.xps"), before);
         gui->System_ExecuteUndo(1);
