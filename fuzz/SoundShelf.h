@@ -43,8 +43,7 @@ public:
         std::filesystem::create_directories(std::filesystem::path(GetPath(file)).parent_path());
         std::ofstream(GetPath(file)) << "<PresetXMLTree version=\"2\">" << presets << "</PresetXMLTree>";
         m_Presets = Read();
-        for (auto& [place, stored] : m_Presets)
-            stored.owner = m_Owners.try_emplace(place, int(m_Owners.size())).first->second;
+        for (auto& [place, stored] : m_Presets) stored.owner = GetOwner(place);
     }
 
     std::string GetPath(const std::string& file) const { return m_Folder + "/" + file; }
@@ -98,6 +97,7 @@ public:
             if (from != gone.end() &&
                 (deed.kind == KSDeed::eRenames || place.name == GetListedName(place, now))) {
                 stored = from->second;
+                m_Owners.erase(from->first);
                 gone.erase(from);
             } else {
                 const bool isSaved = deed.kind == KSDeed::eSaves || deed.kind == KSDeed::eReplacesFile;
@@ -110,9 +110,10 @@ public:
                 });
                 if (listed != gone.end()) {
                     m_Owners[place] = listed->second.owner;
+                    m_Owners.erase(listed->first);
                     gone.erase(listed);
                 }
-                stored.owner = m_Owners.try_emplace(place, int(m_Owners.size())).first->second;
+                stored.owner = GetOwner(place);
                 stored.version = ++m_NumSaved;
             }
             m_Owners[place] = stored.owner;
@@ -138,6 +139,13 @@ private:
         KTStamp stamp;
         std::map<KSPlace, std::string> presets;
     };
+
+    /// Of one that is added, perhaps again.
+    int GetOwner(const KSPlace& place) {
+        const auto [owner, isNew] = m_Owners.try_emplace(place, m_NumOwners);
+        if (isNew) ++m_NumOwners;
+        return owner->second;
+    }
 
     /// Lists give a preset that is alone in its file the file's name, for good.
     static std::string GetListedName(const KSPlace& place, const std::map<KSPlace, KSStored>& presets) {
@@ -201,5 +209,5 @@ private:
     std::map<std::string, KSFile> m_Files;
     std::map<KSPlace, KSStored> m_Presets;
     std::map<KSPlace, int> m_Owners; ///< also of those that were deleted
-    int m_NumSaved = 0;
+    int m_NumOwners = 0, m_NumSaved = 0;
 };
