@@ -141,10 +141,9 @@ void KCAlgorithmBrowser::ResetParams() {
         const EPluginSetup setup = m_Alg.GetActiveSetup();
         m_Alg.SetUpdateAlgRequired();
         for (sCONTROL_PARAM& param : m_Alg.m_Params) {
-            const double before = param.dRealWorld[setup];
+            if (param.dRealWorld[setup] == param.dResetRealWorld) continue;
             param.ResetRealWorldAndUpdate(setup);
-            if (param.dRealWorld[setup] != before)
-                m_Alg.NotifyPresetModified(param); // in both, if they share it
+            m_Alg.NotifyPresetModified(param); // in both setups, if they share it
         }
         if (KCLinkGroups* groups = m_Alg.GetLinkGroupsObject()) groups->AtUpdateAlg();
         m_Alg.UpdateControlsFromParams(setup); // the host hears of them, as of a preset's
