@@ -105,8 +105,9 @@ public:
             if (m_Held && !capture()) m_Held = nullptr; // something has opened
             if (m_Held && ++m_NumHeld > 3) LetGo();
             FollowPresets(played);
-            for (auto& each : m_Played)
-                if (each) FollowUndo(*each, &*each == &played && step.IsGesture(), step.IsDone());
+            const bool isSave = m_Deed.kind == KSDeed::eSaves || m_Deed.kind == KSDeed::eReplacesFile;
+            for (auto& each : m_Played) // saving is no step of undo
+                if (each) FollowUndo(*each, &*each == &played && step.IsGesture(), step.IsDone() && !isSave);
             Check();
         }
         LetGo();
@@ -572,10 +573,6 @@ private:
         const SoundShelf::KSStored* const stored = m_Shelf.Find(place);
         const KSKnown& known = m_Known[played.instance->GetPresetMark(setup).values];
         if (!stored || played.instance->IsPresetModified()) return;
-        // A new instance has the heard setup of the default preset in both.
-        const SoundPlugin& plugin = *played.instance;
-        const bool isCopied = plugin.GetPresetMark(eSetupA).values == plugin.GetPresetMark(eSetupB).values;
-        if (isCopied && place.name == "My Default Preset") return;
         if (known.owner != stored->owner || known.version != stored->version)
             return; // the last one who saves wins
         SoundInstance& other = GetNew(played);
@@ -586,7 +583,10 @@ private:
             other.GetAlg(), Preset::eMenuLoadFullPreset, &preset, KCFixedString<7>());
         Expect(error == 0, "\"%s\" can't be loaded: %d", place.name.c_str(), error);
         const KSState state(*played.instance), loaded(*other);
-        if (loaded.setups[size_t(setup)] != state.GetActive())
+        // The default preset has both setups. New instances have one of them in both, and it may be copied.
+        const bool isEither = place.name == "My Default Preset";
+        if (loaded.setups[size_t(setup)] != state.GetActive() &&
+            !(isEither && std::ranges::count(loaded.setups, state.GetActive())))
             ExpectSame(loaded, state, "the preset that the window names sounds like");
     }
     /// One of the same plug-in. Projects leave a file of presets open.
