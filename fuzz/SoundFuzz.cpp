@@ -434,7 +434,7 @@ private:
             std::vector<KSState> states{before};
             if (played.begun) states.insert(states.begin(), *played.begun);
             if (isDone || (played.begun && !isHeld)) states.push_back(after);
-            if (isDone && isHeld) played.begun = after;
+            if (played.begun && isHeld) played.begun = isDone ? after : before; // the rest is another step
             played.history.Follow(std::move(states), size);
         } else if (isGesture && !isHeld) {
             played.history.Extend(played.begun ? *played.begun : before, after);
