@@ -46,19 +46,24 @@ TEST_F(PresetsManagerSave, OnlyTheUsersPresetsAreOverwritten) {
 }
 
 TEST_F(PresetsManagerSave, APresetOfBothSetupsKeepsTheOtherOne) {
-    CPresetInfo preset = Record("E.xps", "P", "", {1, 0});
-    preset.CopyPresetData(Record("E.xps", "P", "", {2, 0}).GetPresetDataVec());
-    preset.GetPresetDataVec()[1]->SetSetup(eSetupB);
-    ASSERT_EQ(CPresetAPI::CreatePresetFile(preset, nullptr), 0);
-    ASSERT_EQ(CPresetAPI::WritePresetInfo(alg, preset), 0);
-    manager.UpdatePluginSetup(alg, preset);
-    Turn(5);
-    EXPECT_EQ(manager.SaveMenu_SaveActiveSetup(alg), 0);
-    ReadAll("E.xps");
-    std::vector<double> gains;
-    for (const sPresetData* setup : presets.at(0)->GetPresetDataVec())
-        gains.push_back(setup->m_RealWorldValues.at(0));
-    EXPECT_THAT(gains, ElementsAre(5, 2));
+    for (const EPluginSetup first : {eSetupA, eSetupActive}) { // as other programs may write it
+        CPresetInfo preset = Record("E.xps", "P", "", {1, 0});
+        preset.CopyPresetData(Record("E.xps", "P", "", {2, 0}).GetPresetDataVec());
+        preset.GetPresetDataVec()[0]->SetSetup(first);
+        preset.GetPresetDataVec()[1]->SetSetup(eSetupB);
+        preset.SetActiveSetup("SETUP_B");
+        ASSERT_EQ(CPresetAPI::CreatePresetFile(preset, nullptr), 0);
+        ASSERT_EQ(CPresetAPI::WritePresetInfo(alg, preset), 0);
+        manager.UpdatePluginSetup(alg, preset);
+        Turn(5);
+        EXPECT_EQ(manager.SaveMenu_SaveActiveSetup(alg), 0);
+        ReadAll("E.xps");
+        std::vector<std::pair<int, double>> gains;
+        for (const sPresetData* setup : presets.at(0)->GetPresetDataVec())
+            gains.emplace_back(setup->Setup(), setup->m_RealWorldValues.at(0));
+        EXPECT_THAT(gains, ElementsAre(std::pair(eSetupA, 5), std::pair(eSetupB, 2)));
+        EXPECT_EQ(presets[0]->GetActiveSetup(), "SETUP_B") << "that is heard first";
+    }
 }
 
 TEST_F(PresetsManagerSave, APresetOfTheOtherSetupIsNotOverwritten) {
