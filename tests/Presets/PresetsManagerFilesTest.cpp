@@ -1,3 +1,4 @@
+#include "Core/MemObj.h"
 #include "support/NameDialog.h"
 #include "support/PresetsManagerCase.h"
 #include "support/ScriptedUser.h"
@@ -143,6 +144,30 @@ TEST_F(PresetsManagerFiles, ARenamedPresetIsStillTheCurrentOne) {
     own.RenewUserMenuPresets(alg);
     turnAndSave(manager, 8);
     EXPECT_THAT(ReadAll(bank), ElementsAre("Bank", "Pad")); // that one was the other preset
+}
+
+/// A project doesn't know the files of its presets.
+TEST_F(PresetsManagerFiles, ARenamedPresetIsTheProjectsOnlyInItsSetup) {
+    for (const char* name : {"Lead", "Pad"}) WritePresets(userFolder + name + ".xps", {name});
+    CPresetsManager& own = *instance.plugin->GetPresetsManager();
+    own.RenewUserMenuPresets(alg);
+    for (const char* name : {"Pad", "Lead"}) {
+        instance.plugin->ToggleActiveSetup(eSetupActive);
+        EXPECT_EQ(own.LoadUserMenuPresetToPluginByName(alg, name), 0);
+    }
+    constexpr uint32_t project = 0x58507374; // "XPst"
+    Utils::KCStMemObj chunk;
+    instance.plugin->GetChunk(project, chunk, true);
+    instance.plugin->SetChunk(project, Utils::KCStConstMemObj(chunk.GetPtr(), chunk.GetPtrSize()));
+    for (const auto& [from, to, heard] : {std::tuple("Lead", "Deep", "Pad"), {"Deep", "Lead", "Pad"}}) {
+        instance.plugin->ToggleActiveSetup(eSetupB);
+        newPath = folder / userFolder + from + ".xps";
+        EXPECT_EQ(own.RenamePreset(alg, eCategoryUser, from, newName = to, newPath, true), 0);
+        EXPECT_EQ(instance.plugin->GetSetupName().view(), heard);
+    }
+    instance.plugin->ToggleActiveSetup(eSetupA);
+    EXPECT_EQ(own.RenamePreset(alg, eCategoryUser, "Lead", newName = "Deep", newPath, true), 0);
+    EXPECT_EQ(instance.plugin->GetSetupName().view(), "Deep");
 }
 
 /// "Save" adds it again, whatever the one that is left is called now.
