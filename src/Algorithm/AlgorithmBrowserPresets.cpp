@@ -188,11 +188,11 @@ int KCAlgorithmBrowser::HandleSavePresetFromBrowser(json& request) {
 
 int KCAlgorithmBrowser::HandleDeletePresetFromBrowser(json& request, json& response) {
     const json list = request.value("preset", json());
-    int result = 0;
-    const KCAlgorithmWatch watch(m_Alg); // each one asks the user
-    for (size_t i = 0; i < list.size() && !watch.IsGone(); ++i) {
+    // The last one of a file is renamed once the others have gone, and records follow.
+    std::vector<CPresetInfo> chosen(list.size());
+    for (size_t i = 0; i < list.size(); ++i) {
         const json& element = list.at(i); // for anything but an array the handling ends
-        CPresetInfo preset;
+        CPresetInfo& preset = chosen[i];
         for (const char* member : {"presetName", "filePath", "categoryType", "group", "presetAction"})
             if (!element.at(member).is_string()) throw std::invalid_argument("no text");
         static_cast<FM::KCStPath&>(preset) =
@@ -208,10 +208,15 @@ int KCAlgorithmBrowser::HandleDeletePresetFromBrowser(json& request, json& respo
             default: break;
             }
             presets->CompleteFromList(CPublicAlg(&m_Alg), preset);
-            result = presets->LoadMenu_DeletePreset(CPublicAlg(&m_Alg), &preset, false);
         }
+    }
+    int result = 0;
+    const KCAlgorithmWatch watch(m_Alg); // each one asks the user
+    for (size_t i = 0; i < list.size() && !watch.IsGone(); ++i) {
+        if (CPresetsManager* presets = m_Alg.GetPresetsManager())
+            result = presets->LoadMenu_DeletePreset(CPublicAlg(&m_Alg), &chosen[i], false);
         for (const char* member : {"presetName", "categoryType", "group", "presetAction"})
-            response[member] = element[member];
+            response[member] = list[i][member];
     }
     return result;
 }

@@ -109,6 +109,26 @@ TEST_F(PresetsManagerBrowser, ThePageSavesBesideOthers) {
     EXPECT_EQ(manager->m_UserMenuPresets.size(), 2u);
 }
 
+/// The last one of a file is named after it once the others have gone.
+TEST_F(PresetsManagerBrowser, ThePageDeletesSeveral) {
+    const std::string file = userFolder + "Bank.xps";
+    WritePresets(file, {"a", "b", "c"});
+    instance.plugin->GetPresetsManager()->RenewUserMenuPresets(alg);
+    json chosen;
+    for (const char* name : {"a", "b", "c"}) {
+        chosen.push_back({{"presetName", name},
+                          {"filePath", folder / file},
+                          {"categoryType", "User"},
+                          {"group", "Bank"},
+                          {"presetAction", ""}});
+        user.reply(platform::answer::ok);
+    }
+    std::string answer, action;
+    const json request{{"action", "deletePreset"}, {"preset", chosen}};
+    instance.plugin->browser_base_search_entry_impl(request.dump().c_str(), answer, action);
+    EXPECT_FALSE(folder.Has(file));
+}
+
 TEST(PresetsManagerBrowserServer, HearsOfDeletedAndRenamedPresets) {
     LocalServer server([](const std::string& request) {
         return std::vector{
