@@ -97,7 +97,7 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
             error =
                 presets->LoadMenu_HandlePresetPerItemType(alg, preset.GetChosenMenuItemType(), &preset,
                                                           KCFixedString<255>(action.c_str()), false, {}, {});
-            isLoaded = !error && !watch.IsGone() && presets->WasPresetLoaded();
+            isLoaded = !watch.IsGone() && presets->WasPresetLoaded();
         }
     }
     if (watch.IsGone()) return; // while a question was open

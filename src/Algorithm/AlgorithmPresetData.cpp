@@ -131,11 +131,8 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
         result = LoadSetups(preset, notifyHost);
         const EPluginSetup active = m_Alg.SetupStringToSetup(preset->GetActiveSetup());
         if (active != eSetupActive) m_Alg.ToggleActiveSetup(active);
-        if (result != 0) { // this is neither the preset's sound nor that of the former one: no file gets it
-            CPresetInfo partial(*preset);
-            partial.KCStPath::Clear();
-            UpdatePresetManager(&partial, before);
-        }
+        if (Preset::CPresetsManager* manager = result != 0 ? GetPresetsManager() : nullptr)
+            manager->UpdatePartlyLoadedSetups(CPublicAlg(&m_Alg), *preset, before);
     }
     if (notifyHost) m_Alg.Broadcaster()->PresetLoaded(*preset);
     for (const auto& [name, gui] : m_Alg.GetStandardGUIMap()) gui->SetNeedToRedrawGUI();

@@ -59,6 +59,42 @@ TEST(StandardGUIUndo, RecordsALoadedPresetWhileTheHostLoadsAnother) {
     host.join();
 }
 
+/// Such as a sample that is missing. What the preset has changed all the same is a step.
+TEST(StandardGUIUndo, TakesBackAPresetWhosePluginCouldNotLoadItsOwnPart) {
+    struct Plugin : TestPlugin {
+        using TestPlugin::TestPlugin;
+        int LoadFromPresetSelf(Preset::CPresetInfo* preset, EPluginSetup) override {
+            return preset->GetPresetName() == "Piano" ? -1 : 0;
+        }
+    };
+    const std::string scale = "<Scale><ScaleType>linear</ScaleType><Maximum>9</Maximum></Scale></Parameter>";
+    TestInstance instance("<P><Parameter Name='Gain'>" + scale + "<Parameter Name='Freq'>" + scale + "</P>");
+    instance.plugin = std::make_unique<Plugin>(instance.info, instance.container);
+    instance.Start();
+    cALGORITHM& plugin = *instance.plugin;
+    InputGUI gui(instance);
+    plugin.SetGUIPointer("Primary", &gui);
+    plugin.SetUndoLevel(9);
+    gui.CreateUndoManager();
+    const auto preset = [](const std::string& name, const std::string& values) {
+        return "<Preset Name='" + name + "'><PresetData><Parameters Type='RealWorld'>" + values +
+               "</Parameters></PresetData></Preset>";
+    };
+    const TempFolder& folder = instance.bundle.Folder();
+    folder.Write("F.xps",
+                 "<PresetXMLTree>" + preset("Lead", "1 1") + preset("Piano", "2 2") + "</PresetXMLTree>");
+    Preset::CPresetsManager& presets = *plugin.GetPresetsManager();
+    presets.ReadFactoryPresetFromFile(CPublicAlg(&plugin), (folder / "F.xps").c_str(), true, false);
+    for (int i = 0; i < 2; ++i) gui.System_ExecuteNextPrevPreset(true);
+    EXPECT_EQ(plugin.GetSetupName(), "Piano");
+    EXPECT_EQ(plugin.GetParamRealWorld(1), 2);
+    gui.System_ExecuteUndo(1);
+    EXPECT_EQ(plugin.GetSetupName(), "Lead");
+    EXPECT_EQ(plugin.GetParamRealWorld(0), 1);
+    EXPECT_EQ(plugin.GetParamRealWorld(1), 1);
+    plugin.SetGUIPointer("Primary", nullptr);
+}
+
 /// A window with knobs for two parameters, of which both setups share the second one.
 struct UndoInAWindow : testing::Test {
     struct GUI : InputGUI {
