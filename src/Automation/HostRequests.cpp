@@ -372,7 +372,10 @@ int GetCurrentPresetInfoHack(KTRequest& request) {
 int SetCurrentPresetInfoHack(KTRequest& request) {
     return InPresets<Preset::CPresetInfo>(
         request, __func__, [](cALGORITHM& alg, auto& manager, auto& preset) {
-            return manager.LoadPresetToPlugin(CPublicAlg(&alg), preset, true);
+            const KCAlgorithmLocker lock(alg); // then the host hears, and may end the plug-in
+            const int error = manager.LoadPresetToPlugin(CPublicAlg(&alg), preset, true);
+            if (error == eNoErr) alg.UpdateDSPCoefs(true);
+            return error;
         });
 }
 

@@ -142,8 +142,10 @@ TEST_F(HostRequests, HandPresetsOver) {
     EXPECT_EQ(Ask(GetCurrentPresetInfoHack, nullptr), 0);
     EXPECT_EQ(current.GetPresetName(), "Loud");
     a.plugin->GetParam(1)->SetStateAndUpdate(0, eSetupA);
+    a.host.Forget();
     EXPECT_EQ(Ask(SetCurrentPresetInfoHack, nullptr), 0);
     EXPECT_EQ(a.plugin->GetParamState(1), 3);
+    EXPECT_EQ(a.host.Count(KPAPI_PROCESS_MEMORY::eHostExecute), 1u) << "it is heard";
     EXPECT_EQ(Ask(PreparePresetChunkHack, {{"get_specific_chunk", false}, {"is_midi", false}}), 0);
     EXPECT_FALSE(header.m_Output.Empty());
 }
