@@ -1,6 +1,7 @@
 #include "Presets/PresetInfo.h"
 
 #include "Core/Version.h"
+#include "Files/PathRef.h"
 #include "Presets/PluginSpecific.h"
 #include "Presets/PresetData.h"
 
@@ -21,6 +22,12 @@ void Add(std::function<void(CPresetInfo&)> move) {
     const std::lock_guard guard(g_MovesLock);
     g_Moves.push_back(std::move(move));
     g_NumMoves = g_Moves.size();
+}
+
+/// Also when a link leads to its folder. It needn't be there any more.
+bool IsSameFile(const FM::KCStPath& a, const FM::KCStPath& b) {
+    return a == b || (a.GetLeaf() == b.GetLeaf() &&
+                      FM::IsSameFile(a.GetParent().GetPathRef(), b.GetParent().GetPathRef()));
 }
 
 /// A file may hold presets of one name for several plug-ins.
@@ -116,7 +123,7 @@ void CPresetInfo::AddMove(const CPresetInfo& former, const KCFixedString<127>& n
                           const KCFixedString<127>& next) {
     Add([=, file = FM::KCStPath(former), old = former.GetPresetName(), type = former.GetGenericType(),
          group = former.GetGroupInFile()](CPresetInfo& held) {
-        if (!held.KCStPath::operator==(file) || !IsOfOneType(held.GetGenericType(), type)) return;
+        if (!IsSameFile(held, file) || !IsOfOneType(held.GetGenericType(), type)) return;
         if (held.GetPresetName() == name)
             held.m_Header.m_PresetName = next;
         else if (held.GetPresetName() == old && (!held.GetGroupInFile() || held.GetGroupInFile() == group))
@@ -126,9 +133,9 @@ void CPresetInfo::AddMove(const CPresetInfo& former, const KCFixedString<127>& n
 
 void CPresetInfo::AddMove(const FM::KCStPath& from, const FM::KCStPath& to) {
     Add([=](CPresetInfo& held) {
-        if (held.KCStPath::operator==(to))
+        if (IsSameFile(held, to))
             held.KCStPath::Clear(); // that file was deleted
-        else if (held.KCStPath::operator==(from))
+        else if (IsSameFile(held, from))
             held.KCStPath::operator=(to);
     });
 }

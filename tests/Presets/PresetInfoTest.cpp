@@ -45,13 +45,14 @@ TEST(PresetInfo, ASetupIsFoundByItsNameOrByHavingNone) {
 /// Whoever keeps it: a window, a menu, the host or the undo history.
 TEST(PresetInfo, ARecordFollowsItsPreset) {
     struct {
-        const char *name, *type, *now, *file = "/Warm.xps";
-        CPresetInfo record{CPresetsFileInfo(FM::KCStPath("/Bank.xps"))};
+        const char *name, *type, *now, *file = "/Bank.xps";
+        CPresetInfo record{CPresetsFileInfo(FM::KCStPath(file))};
     } cases[] = {{"Lead", "WFlt", "Solo"},
                  {"Pad", "WFlt", "Pad"},
                  {"Solo", "WFlt", "Solo 1"}, // it was deleted
                  {"Lead", "WEqu", "Lead"},   // another plug-in has one of that name
-                 {"Solo", "WEqu", "Solo"}};
+                 {"Solo", "WEqu", "Solo"},
+                 {"Lead", "WFlt", "Solo", "/proc/self/root/Bank.xps"}}; // a link leads to the folder
     for (auto& held : cases) {
         held.record.SetPresetName(held.name);
         held.record.SetGenericType(held.type);
@@ -61,7 +62,7 @@ TEST(PresetInfo, ARecordFollowsItsPreset) {
     for (auto& held : cases) {
         held.record.FollowMoves();
         EXPECT_EQ(held.record.GetPresetName().view(), held.now);
-        EXPECT_TRUE(FM::KCStPath(held.file) == held.record);
+        EXPECT_TRUE(FM::KCStPath("/Warm.xps") == held.record);
     }
 }
 
