@@ -166,8 +166,10 @@ TEST_F(PresetsManagerFiles, ARenamedPresetIsTheProjectsOnlyInItsSetup) {
         EXPECT_EQ(instance.plugin->GetSetupName().view(), heard);
     }
     instance.plugin->ToggleActiveSetup(eSetupA);
+    instance.plugin->GetParam(0)->SetRealWorldAndUpdate(5, eSetupA);
     EXPECT_EQ(own.RenamePreset(alg, eCategoryUser, "Lead", newName = "Deep", newPath, true), 0);
     EXPECT_EQ(instance.plugin->GetSetupName().view(), "Deep");
+    EXPECT_TRUE(instance.plugin->IsPresetModified());
 }
 
 /// "Save" adds it again, whatever the one that is left is called now.
