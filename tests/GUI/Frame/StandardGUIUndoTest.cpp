@@ -250,6 +250,10 @@ TEST_F(UndoInAWindow, LeavesAloneWhatOthersHaveChangedSince) {
             EXPECT_TRUE(plugin.IsPresetModified());
         }
     }
+    Load("Keys [MIDI]", false); // which has no values
+    plugin.UpdateParamState(0, 300, false);
+    gui->System_ExecuteUndo(1);
+    EXPECT_EQ(plugin.GetParamState(0), 300);
 }
 
 /// The "*" behind the preset's name, whichever state of it was saved.
