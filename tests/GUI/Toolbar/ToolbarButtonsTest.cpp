@@ -215,6 +215,17 @@ TEST_F(ToolbarButtons, ResetReachesItsParameters) {
     Click();
     EXPECT_EQ(State(0), 0);
     EXPECT_EQ(State(1), 400);
+
+    const std::string param = R"(<Param Name="Gain"/>)", both = param + R"(<Param Name="Freq"/>)";
+    Make("Reset", "<ParameterList>" + both + "</ParameterList>");
+    Turn(0, 300);
+    const XML::CXMLElement skin = XMLText::Element(("<L><ToolButton type='Reset'><ParameterList>" + param +
+                                                    param + param + "</ParameterList></ToolButton></L>")
+                                                       .c_str());
+    instance.host.onOther = [&](const FakeHost::Entry&) { gui->UpdateXML_ToolBarControls_List(&skin); };
+    Click();
+    EXPECT_EQ(gui->GetToolbarButtons()[0]->GetParamRegDataVec().size(), 3u);
+    EXPECT_EQ(State(1), 0) << "though the first has chosen a skin with another list";
     EXPECT_TRUE(instance.host.live.empty());
 }
 
