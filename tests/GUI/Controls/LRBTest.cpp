@@ -154,6 +154,16 @@ TEST_F(LRB, ANewWindowShowsTheChannelThatAutomationTurns) {
     EXPECT_EQ(Freq(), (KTParams{eFreqRight, eCommon, eFreqLeft}));
 }
 
+TEST_F(LRB, WhatIsUnlinkedWhileTheHostHearsOfATouchIsLeftAlone) {
+    using namespace KPAPI_PROCESS_MEMORY;
+    instance.plugin->SetAutomationRefCons(instance.plugin->GetAutomationControlIndexByName("Freq"), 1, 1);
+    instance.host.onOther = [this](const FakeHost::Entry& call) {
+        if (call.operation == eHostAutomationTouch) Click(kLink);
+    };
+    Control("Freq").Touch();
+    EXPECT_EQ(instance.plugin->touched, (KTParams{eFreqLeft, eCommon}));
+}
+
 struct SkinnedLRB : LRB {
     SkinnedLRB()
         : LRB("<Skins><Skin Name='Dark' FatherName='Default'><Control_List>" +
