@@ -123,6 +123,17 @@ TEST_F(Automation, TheHostHearsOfTouchesAndReleasesInTurn) {
     plugin.Touch(0);
     EXPECT_EQ(heard, "touch heard release ");
 
+    instance.host.onOther = nullptr;
+    instance.host.Forget();
+    plugin.Touch(0);
+    plugin.SetAutomationRefCons(0, 0, 0); // the host leaves, and comes back
+    plugin.Release(0);
+    plugin.SetAutomationRefCons(0, 1, 100);
+    plugin.Touch(0);
+    plugin.Release(0);
+    EXPECT_THAT(instance.host.Operations(),
+                ElementsAre(eHostAutomationTouch, eHostAutomationTouch, eHostAutomationRelease));
+
     struct Manager : TestPlugin {
         static KCAutomationManager& Of(TestPlugin& plugin) {
             return *(plugin.*&Manager::m_AutomationManager);
