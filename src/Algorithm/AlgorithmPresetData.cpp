@@ -39,6 +39,12 @@ bool IsLeftAloneByPresets(const sCONTROL_PARAM& param) {
     return (param.GetFlags() & flags).Any();
 }
 
+void LoadState(sCONTROL_PARAM& param, EPluginSetup setup, double state) {
+    param.dState[setup] = std::min(state, kMaxState);
+    param.UpdateRealWorldFromState(setup);
+    if (param.GetType() == eParamTypeDiscrete) param.UpdateStateFromRealWorld(setup);
+}
+
 } // namespace
 
 // ---- Into a preset ----
@@ -229,14 +235,10 @@ int KCAlgorithmPresets::LoadStatesFromPreset(sPresetData* data, EPluginSetup set
         sCONTROL_PARAM& param = m_Alg.m_Params[id];
         if (IsLeftAloneByPresets(param)) continue;
         const int marker = id < covered ? data->GetMarker(id) : GetExtraAction(id);
-        if (marker == Preset::eValueGiven && data->m_States[id] >= 0) {
-            param.dState[setup] = data->m_States[id];
-            param.UpdateRealWorldFromState(setup);
-            if (param.GetType() == eParamTypeDiscrete) param.UpdateStateFromRealWorld(setup);
-        } else if (marker == Preset::eValueReset) {
-            param.dState[setup] = param.dResetState;
-            param.UpdateRealWorldFromState(setup);
-        }
+        if (marker == Preset::eValueGiven && data->m_States[id] >= 0)
+            LoadState(param, setup, data->m_States[id]);
+        else if (marker == Preset::eValueReset)
+            LoadState(param, setup, param.dResetState);
     }
     return EndLoadOfParams(setup, true);
 }
@@ -278,11 +280,10 @@ int KCAlgorithmPresets::LoadStatesFromBuffer(int* states, size_t count, EPluginS
     for (size_t id = 0; id < m_Alg.m_Params.size(); ++id) {
         sCONTROL_PARAM& param = m_Alg.m_Params[id];
         if (id >= count)
-            param.dState[setup] = param.dResetState;
+            LoadState(param, setup, param.dResetState);
         else if (states[id] >= 0)
-            param.dState[setup] = states[id];
+            LoadState(param, setup, states[id]);
     }
-    m_Alg.ScaleAllParams(setup);
     m_Alg.SetUpdateAlgRequired();
     return EndLoadOfParams(setup, true);
 }

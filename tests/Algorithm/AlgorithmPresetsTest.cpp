@@ -180,6 +180,9 @@ TEST_F(AlgorithmPresets, StatesOfOldPresetsAndHosts) {
     int states[] = {250, -1};
     EXPECT_EQ(plugin.LoadSetupFromBuffer(states, "setB", 2), 0);
     EXPECT_THAT(Values(eSetupB), ElementsAre(-5, 0.5));
+    int wild[] = {5000, -1};
+    EXPECT_EQ(plugin.LoadSetupFromBuffer(wild, "setB", 2), 0);
+    EXPECT_THAT(Values(eSetupB), ElementsAre(10, 0.5));
     plugin.GetParam(1)->dResetState = 1000;
     EXPECT_EQ(plugin.LoadSetupFromBuffer(states, "none", 1), 0);
     EXPECT_THAT(Values(eSetupA), ElementsAre(-5, 1));
