@@ -261,13 +261,17 @@ TEST_F(Automation, AParameterMovesOncePerCall) {
 TEST_F(Automation, AFollowerMovesThoughAnotherGestureOfItNeedsAKey) {
     Start("<Control_List><cCONTROLLER Name='Both'><ParameterList><Param Name='Level' LeadParam='true'/>"
           "<Param Name='Trim'><RegisterType Modifiers='Shift'>MouseDown</RegisterType></Param>"
-          "<Param Name='Trim'/><Param Name='Mode'/></ParameterList></cCONTROLLER></Control_List>");
+          "<Param Name='Trim'/><Param Name='Mode'/></ParameterList></cCONTROLLER><cCONTROLLER Name='Steps'>"
+          "<ParameterList><Param Name='Solo' LeadParam='true'/><Param Name='Trim'/></ParameterList>"
+          "</cCONTROLLER></Control_List>");
     const size_t trim = plugin.GetParamIDFromName("Trim"), mode = plugin.GetParamIDFromName("Mode");
     ASSERT_FALSE(plugin.GetAutomationControl(0)->GetParamRegDataVec()[1].CompareParamModifiers(
         std::array<bool, 4>().data()));
     plugin.SetControllerValue(0, 100);
     EXPECT_EQ(plugin.GetParamState(trim), 100);
     EXPECT_EQ(plugin.GetParamState(mode), 4) << "its last state";
+    plugin.SetControllerValue(1, 1000);
+    EXPECT_EQ(plugin.GetParamState(trim), 101) << "as far as the lead";
 }
 
 TEST_F(Automation, MIDITurnsWhatHasLearntIt) {
