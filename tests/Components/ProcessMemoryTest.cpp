@@ -168,6 +168,13 @@ TEST(ProcessMemory, PortsStemsAndTheSideChainFollowTheHost) {
     ASSERT_THAT(instance.host.Operations(), ElementsAre(74));
     EXPECT_EQ(reinterpret_cast<intptr_t>(instance.host.log[0].a), 2);
     EXPECT_THAT(listener.heard, ElementsAre(true));
+
+    instance.host.onOther = [&](const FakeHost::Entry&) { // it has none to offer
+        if (plugin.IsSideChainActive()) plugin.ChangeSideChainActive(0);
+    };
+    plugin.ChangeSideChainActive(1);
+    EXPECT_FALSE(plugin.IsSideChainActive());
+    EXPECT_FALSE(listener.heard.back());
     plugin.Broadcaster()->remove(&listener);
 }
 
