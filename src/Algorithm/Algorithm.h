@@ -558,6 +558,8 @@ private:
     }
     static const sCONTROL_PARAM& NoParam();
     void NotifyPresetModified(const sCONTROL_PARAM&);
+    /// The host may answer with another value, setup or project. Returns what is left to send.
+    KTBuffers* NotifyChange(size_t id, KTBuffers* chain);
 
     kvThread::KCThreadRef m_MainThread{};
     KCAlgorithmBroadcaster m_Broadcaster;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <tuple>
 
 namespace {
 
@@ -106,7 +107,18 @@ void cALGORITHM::NotifyPresetModified(const sCONTROL_PARAM& param) {
     if (!IsParamChangingPreset(param.GetFlags())) return;
     Broadcaster()->PresetModified(m_ActiveSetup);
     const EPluginSetup other = GetPassiveSetup();
-    if (param.GetFlags().Test(eParamFlagSetupsCommon)) SetPresetMark({true, GetPresetMark(other).values}, other);
+    if (param.GetFlags().Test(eParamFlagSetupsCommon))
+        SetPresetMark({true, GetPresetMark(other).values}, other);
+}
+
+KTBuffers* cALGORITHM::NotifyChange(size_t id, KTBuffers* chain) {
+    const KCAlgorithmLocker lock(*this);
+    const auto present = [&] { return std::tuple(m_ActiveSetup, GetParamState(id), m_NumUpdateAlgCalls); };
+    const auto told = present();
+    NotifyParamValue(id);
+    if (present() == told) return chain;
+    SendAndFreeBuffers(chain, 0, false); // older than the host's answer, which is heard by now
+    return UpdateParamSelf(id);
 }
 
 KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
@@ -131,8 +143,7 @@ KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
 
     KTBuffers* chain = UpdateParamSelf(id);
     if (now != (param.m_bDragFinished ? param.m_dOriginalDragRealWorld : before)) NotifyPresetModified(param);
-    if (notify) NotifyParamValue(id);
-    return chain;
+    return notify ? NotifyChange(id, chain) : chain;
 }
 
 KTBuffers* cALGORITHM::UpdateParamRealWorld(size_t id, double realWorld) {
@@ -158,8 +169,7 @@ KTBuffers* cALGORITHM::UpdateParamRequestRealWorld(size_t id, double realWorld) 
     m_Params[id].LimitRealWorld(realWorld);
     const bool hasChanged = realWorld != m_Params[id].dRealWorld[m_ActiveSetup];
     KTBuffers* chain = UpdateParamRealWorld(id, realWorld);
-    if (hasChanged) NotifyParamValue(id);
-    return chain;
+    return hasChanged ? NotifyChange(id, chain) : chain;
 }
 
 KTBuffers* cALGORITHM::UpdateParamFromText(size_t id, const KCFixedStringBase& text,
