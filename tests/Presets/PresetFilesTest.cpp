@@ -76,6 +76,11 @@ TEST_F(PresetFiles, OthersPresetsStay) {
     EXPECT_EQ(Remove("P.xps", "A"), 0);
     EXPECT_EQ(Remove("P.xps", "A"), ePresetInfoNotFound);
     EXPECT_NE(folder.Read("P.xps").find("ZZZZ"), std::string::npos);
+
+    const std::string shared = R"(GenericType="ZZZZ,WFlt" SubComp="TEST,MORE")";
+    Write("P.xps", "<Preset Name=\"A\" " + shared + "/>");
+    EXPECT_EQ(Save("P.xps", "A", 1), 0);
+    EXPECT_NE(folder.Read("P.xps").find(shared), std::string::npos);
 }
 
 TEST_F(PresetFiles, WritersWaitForEachOther) {
