@@ -123,7 +123,8 @@ void CPresetInfo::AddMove(const CPresetInfo& former, const KCFixedString<127>& n
                           const KCFixedString<127>& next) {
     Add([=, file = FM::KCStPath(former), old = former.GetPresetName(), type = former.GetGenericType(),
          group = former.GetGroupInFile()](CPresetInfo& held) {
-        if (!IsSameFile(held, file) || !IsOfOneType(held.GetGenericType(), type)) return;
+        const bool isThere = IsSameFile(held, file) || FM::IsSameFile(held.GetPathRef(), file.GetPathRef());
+        if (!isThere || !IsOfOneType(held.GetGenericType(), type)) return;
         if (held.GetPresetName() == name)
             held.m_Header.m_PresetName = next;
         else if (held.GetPresetName() == old && (!held.GetGroupInFile() || held.GetGroupInFile() == group))

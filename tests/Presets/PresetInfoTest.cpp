@@ -66,6 +66,18 @@ TEST(PresetInfo, ARecordFollowsItsPreset) {
     }
 }
 
+TEST(PresetInfo, ARecordFollowsThroughALinkToItsFile) {
+    const TempFolder folder;
+    CPresetInfo renamed(CPresetsFileInfo(folder.Write("Bank.xps", "")));
+    renamed.SetPresetName("Lead");
+    std::filesystem::create_symlink(folder / "Bank.xps", folder / "Link.xps");
+    CPresetInfo held(CPresetsFileInfo(folder.Path("Link.xps")));
+    held.SetPresetName("Lead");
+    CPresetInfo::AddMove(renamed, "Solo", "Solo 1");
+    held.FollowMoves();
+    EXPECT_EQ(held.GetPresetName().view(), "Solo");
+}
+
 TEST(PresetInfo, TextsSayWhatThePresetIs) {
     CPresetInfo preset;
     for (const auto& [text, index] : {std::pair("SETUP_B", 1), {"setup_b", 0}, {"SETUP_A", 0}}) {
