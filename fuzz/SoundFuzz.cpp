@@ -532,13 +532,13 @@ private:
                    state);
         }
     }
-    /// The project makes another instance the same, whatever that had before.
+    /// The project makes a new instance the same.
     void CheckSaved(KSPlayed& played) {
         const KSState state(*played.instance);
         if (played.saved == state) return;
         played.saved = state;
         const std::string text = played.instance.Save(), project = Compare(text);
-        SoundInstance& other = GetOther(played);
+        SoundInstance& other = GetNew(played);
         Expect(other.Restore(text) == 0, "the project can't be restored");
         other->UpdateDSPCoefs(true);
         CheckHeard(other);
@@ -589,17 +589,13 @@ private:
             !(isEither && std::ranges::count(loaded.setups, state.GetActive())))
             ExpectSame(loaded, state, "the preset that the window names sounds like");
     }
-    /// One of the same plug-in. Projects leave a file of presets open.
-    SoundInstance& GetOther(const KSPlayed& played) {
+    /// One of the same plug-in, as good as new: what a project leaves out mustn't be there already.
+    SoundInstance& GetNew(const KSPlayed& played) {
         std::optional<KSNew>& made = m_New[played.name];
         if (!made) made.emplace(played.name);
-        made->instance.GetPresets().UserExternalPresetFile_Close(made->instance.GetAlg(), false);
-        return made->instance;
-    }
-    /// As good as new.
-    SoundInstance& GetNew(const KSPlayed& played) {
-        SoundInstance& instance = GetOther(played);
-        instance.Restore(m_New[played.name]->project);
+        SoundInstance& instance = made->instance;
+        instance.GetPresets().UserExternalPresetFile_Close(instance.GetAlg(), false); // which projects open
+        instance.Restore(made->project);
         return instance;
     }
 
