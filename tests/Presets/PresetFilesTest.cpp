@@ -20,6 +20,7 @@ protected:
     }
     int Save(const char* file, const char* name, double gain = 0, const char* group = "") const {
         CPresetInfo preset = Record(file, name, group, {gain, 0});
+        preset.SetGenericType(alg.GetAlgType());
         return CPresetAPI::WritePresetInfo(alg, preset);
     }
     int Remove(const char* file, const char* name, const char* group = "") const {
@@ -77,10 +78,29 @@ TEST_F(PresetFiles, OthersPresetsStay) {
     EXPECT_EQ(Remove("P.xps", "A"), ePresetInfoNotFound);
     EXPECT_NE(folder.Read("P.xps").find("ZZZZ"), std::string::npos);
 
-    const std::string shared = R"(GenericType="ZZZZ,WFlt" SubComp="TEST,MORE")";
-    Write("P.xps", "<Preset Name=\"A\" " + shared + "/>");
-    EXPECT_EQ(Save("P.xps", "A", 1), 0);
-    EXPECT_NE(folder.Read("P.xps").find(shared), std::string::npos);
+    for (const std::string shared :
+         {R"(<Preset Name="A")", R"(<Preset Name="A" GenericType="ZZZZ,WFlt" SubComp="TEST,MORE")"}) {
+        Write("P.xps", shared + "/>");
+        EXPECT_EQ(Save("P.xps", "A", 1), 0);
+        EXPECT_NE(folder.Read("P.xps").find(shared + ">"), std::string::npos);
+        CPresetInfo preset = Record("P.xps", "A"), others = preset;
+        preset.SetGenericType("WFlt");
+        others.SetGenericType("ZZZZ");
+        EXPECT_EQ(CPresetAPI::RenamePresetInfo(alg, preset, "B"), 0);
+        others.FollowMoves();
+        EXPECT_EQ(others.GetPresetName().view(), "B");
+    }
+}
+
+/// Such as those of another plug-in, which this one reads, too.
+TEST_F(PresetFiles, AnotherPresetOfItsNameStaysBehindIt) {
+    instance.plugin->AddPresetCompatibleType("ZZZZ");
+    Write("P.xps", "<Preset Name='A'/><Preset Name='A' GenericType='ZZZZ'/><Preset Name='B'/>");
+    for (const double gain : {1, 2}) {
+        EXPECT_EQ(Save("P.xps", "A", gain), 0);
+        EXPECT_EQ(Gain(Record("P.xps", "A")), gain);
+    }
+    EXPECT_NE(folder.Read("P.xps").find("ZZZZ"), std::string::npos);
 }
 
 TEST_F(PresetFiles, WritersWaitForEachOther) {
