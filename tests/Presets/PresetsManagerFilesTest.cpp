@@ -35,8 +35,11 @@ TEST_F(PresetsManagerFiles, CategoriesHaveNames) {
 TEST_F(PresetsManagerFiles, APresetIsRenamedAmongOthers) {
     const NameDialog dialog(*instance.plugin);
     Write("E.xps", "<Preset Name='a'><PresetHeader><Group>G</Group></PresetHeader><PresetData>"
-                   "<Parameters Type='RealWorld'>3 0</Parameters></PresetData></Preset><Preset Name='b'/>");
+                   "<Parameters Type='RealWorld'>3 *</Parameters></PresetData></Preset><Preset Name='b'/>");
+    instance.plugin->GetParam(1)->SetRealWorldAndUpdate(0.5, eSetupA);
     EXPECT_EQ(Rename("a", "c", "E.xps", true), 0);
+    // It leaves the second one alone, and so does who goes back to it.
+    EXPECT_THAT(*instance.plugin->GetPresetMark(eSetupA).values, ElementsAre(3, 0.5));
     EXPECT_THAT(ReadAll("E.xps"), ElementsAre("b", "G/c"));
     EXPECT_EQ(presets[1]->GetPresetDataVec().at(0)->m_RealWorldValues.at(0), 3);
     EXPECT_TRUE(instance.plugin->GetSetupName() == "c");
@@ -165,11 +168,29 @@ TEST_F(PresetsManagerFiles, ARenamedPresetIsTheProjectsOnlyInItsSetup) {
         EXPECT_EQ(own.RenamePreset(alg, eCategoryUser, from, newName = to, newPath, true), 0);
         EXPECT_EQ(instance.plugin->GetSetupName().view(), heard);
     }
+    newPath = folder / userFolder + "Pad.xps";
+    EXPECT_EQ(own.RenamePreset(alg, eCategoryUser, "Pad", newName = "Soft", newPath, true), 0);
+    EXPECT_EQ(instance.plugin->GetSetupName().view(), "Soft");
+    newPath = folder / userFolder + "Lead.xps";
     instance.plugin->ToggleActiveSetup(eSetupA);
     instance.plugin->GetParam(0)->SetRealWorldAndUpdate(5, eSetupA);
     EXPECT_EQ(own.RenamePreset(alg, eCategoryUser, "Lead", newName = "Deep", newPath, true), 0);
     EXPECT_EQ(instance.plugin->GetSetupName().view(), "Deep");
     EXPECT_TRUE(instance.plugin->IsPresetModified());
+}
+
+/// Its file was deleted, and another preset has the name now.
+TEST_F(PresetsManagerFiles, ARenamedPresetIsNotTheDeletedOneOfItsName) {
+    for (const char* name : {"Lead", "Pad"}) WritePresets(userFolder + name + ".xps", {name});
+    manager.RenewUserMenuPresets(alg);
+    EXPECT_EQ(manager.LoadUserMenuPresetToPluginByName(alg, "Lead"), 0);
+    std::filesystem::remove(folder / userFolder + "Lead.xps");
+    newPath = folder / userFolder + "Pad.xps";
+    for (const auto& [from, to] : {std::pair("Pad", "Lead"), {"Lead", "Deep"}}) {
+        EXPECT_EQ(manager.RenamePreset(alg, eCategoryUser, from, newName = to, newPath, true), 0);
+        EXPECT_EQ(instance.plugin->GetSetupName().view(), "Lead");
+        EXPECT_EQ(manager.SaveMenu_SaveActiveSetup(alg), ePresetFileProblem);
+    }
 }
 
 /// "Save" adds it again, whatever the one that is left is called now.
