@@ -40,9 +40,10 @@ bool IsLeftAloneByPresets(const sCONTROL_PARAM& param) {
 }
 
 void LoadState(sCONTROL_PARAM& param, EPluginSetup setup, double state) {
+    if (param.GetType() == eParamTypeDiscrete && state >= param.GetNumStates()) // of a version with more
+        state = param.RealWorldToState(param.StateToRealWorld(state));
     param.dState[setup] = std::min(state, kMaxState);
     param.UpdateRealWorldFromState(setup);
-    if (param.GetType() == eParamTypeDiscrete) param.UpdateStateFromRealWorld(setup);
 }
 
 } // namespace

@@ -192,6 +192,15 @@ TEST_F(AlgorithmPresets, StatesOfOldPresetsAndHosts) {
     EXPECT_EQ(plugin.LoadSetupFromBuffer(states, "curS", -7), 0);
     EXPECT_THAT(Values(eSetupA), ElementsAre(0, 1));
     EXPECT_FALSE(plugin.DoPartialUpdateAfterBypass()) << "the process code needs more than the bypass";
+
+    plugin.GetParam(1)->SetScale(0, 0, 1, 3, 0, KCFixedString<15>("toggleMap"), nullptr, nullptr, {0, 1, 2},
+                                 {64, 32, 64});
+    for (const auto [loaded, state, value] : {std::array{2, 2, 64}, {1, 1, 32}, {7, 0, 64}}) {
+        int modes[] = {0, loaded};
+        plugin.LoadSetupFromBuffer(modes, "curS", 2);
+        EXPECT_EQ(plugin.GetParamState(1), state) << loaded;
+        EXPECT_EQ(plugin.GetParamRealWorld(1), value) << loaded;
+    }
 }
 
 TEST_F(AlgorithmPresets, ALoadThatFailsLeavesNoLockBehind) {
