@@ -210,6 +210,15 @@ TEST_F(PresetBrowser, ALoadedPresetIsOneStepToUndo) {
     EXPECT_EQ(gui->GetUndoStackSize(), before + 1);
 }
 
+TEST(AlgorithmBrowser, APastedPresetIsHeardWithoutAWindow) {
+    TestInstance instance("<P><Parameter Name='Gain'/></P>");
+    instance.Start(1);
+    Ask(*instance.plugin, R"({"action":"copyPreset"})");
+    instance.host.Forget();
+    Ask(*instance.plugin, R"({"action":"pastePreset"})");
+    EXPECT_EQ(instance.host.Count(KPAPI_PROCESS_MEMORY::eHostExecute), 1u);
+}
+
 TEST(AlgorithmBrowserServer, PassesOnWhatTheLocalServerKnows) {
     std::string reply;
     LocalServer server([&](const std::string& request) {
