@@ -272,6 +272,8 @@ TEST_F(Automation, AFollowerMovesThoughAnotherGestureOfItNeedsAKey) {
     EXPECT_EQ(plugin.GetParamState(mode), 4) << "its last state";
     plugin.SetControllerValue(1, 1000);
     EXPECT_EQ(plugin.GetParamState(trim), 101) << "as far as the lead";
+    for (const double between : {0.6, 0.7, 0.8}) plugin.SetControllerValue(1, between);
+    EXPECT_EQ(plugin.GetParamState(trim), 101) << "the switch stays where it is";
 }
 
 TEST_F(Automation, MIDITurnsWhatHasLearntIt) {
