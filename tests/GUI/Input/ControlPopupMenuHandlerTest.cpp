@@ -71,6 +71,18 @@ TEST_F(ControlPopupMenu, AChoiceIsMadeOnce) {
     EXPECT_EQ(State(kMode), 3) << "the other menu was not open";
 }
 
+TEST_F(ControlPopupMenu, ThePressIsHeardBeforeItOpens) {
+    gui->Register(Add<CToggle_X>(kMode, {eRegisterMouseDown}, kWaves), kLevel, {eRegisterPopUp});
+    user.in_menu("automation", [&](platform::menu*) {
+        EXPECT_EQ(instance.host.Word<float>(ProcessMemory::eCoefficients, kMode), 1);
+        SetState(kMode, 5);
+    });
+    user.dismiss_menu();
+    Click();
+    EXPECT_EQ(State(kMode), 5);
+    EXPECT_EQ(instance.host.Word<float>(ProcessMemory::eCoefficients, kMode), 5);
+}
+
 TEST_F(ControlPopupMenu, TheParameterMayNameAndDisableThem) {
     Add<CPopup_X>(kMode, {eRegisterPopUpRightButton}, "<PopulateMenuFromParameter/>")
         .SetControlFlag("PopupAppearOnMousePos", true);
