@@ -558,7 +558,7 @@ private:
     }
     static const sCONTROL_PARAM& NoParam();
     void NotifyPresetModified(const sCONTROL_PARAM&);
-    /// The host may answer with another value, setup or project. Returns what is left to send.
+    /// Returns the chain, and behind it what the host answered.
     KTBuffers* NotifyChange(size_t id, KTBuffers* chain);
 
     kvThread::KCThreadRef m_MainThread{};

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <tuple>
 
 namespace {
 
@@ -113,12 +112,9 @@ void cALGORITHM::NotifyPresetModified(const sCONTROL_PARAM& param) {
 
 KTBuffers* cALGORITHM::NotifyChange(size_t id, KTBuffers* chain) {
     const KCAlgorithmLocker lock(*this);
-    const auto present = [&] { return std::tuple(m_ActiveSetup, GetParamState(id), m_NumUpdateAlgCalls); };
-    const auto told = present();
+    const KCUnsentChain unsent(*this, chain);
     NotifyParamValue(id);
-    if (present() == told) return chain;
-    SendAndFreeBuffers(chain, 0, false); // older than the host's answer, which is heard by now
-    return UpdateParamSelf(id);
+    return chain;
 }
 
 KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {

@@ -139,7 +139,10 @@ KTBuffers* X_CMultiField::MouseDownSelf(KCEventData* event, KURect<double>*, boo
     SetFormat();
     const KCPoint2D<short> mouse = event->GetMouseLocation();
     m_Fields.SelectFieldAt(size_t(window->GetCharIndexFromMousePos(mouse.x, mouse.y)));
-    return EnterOrRestore();
+    const KCAlgorithmLocker lock(GetGUI()->GetAlg()); // the host hears of it once it is sent
+    KTBuffers* chain = EnterOrRestore();
+    GetGUI()->ExecuteAndDisposeBuffer(chain);
+    return nullptr;
 }
 
 KTBuffers* X_CMultiField::KeySelf(KCEventData* event, bool& handled) {
@@ -192,6 +195,7 @@ KTBuffers* X_CMultiField::HandleEditKey(KCEventData* event, bool& handled) {
 void X_CMultiField::SetSelectionSelf() {
     KCGUIControl::SetSelectionSelf();
     if (!m_InEditMode || GetSelection() == eSelectLevelActive || !GetWindow()) return;
+    const KCAlgorithmLocker lock(GetGUI()->GetAlg()); // as for a click
     KTBuffers* chain = EnterOrRestore();
     LeaveTextEditMode();
     GetGUI()->ExecuteAndDisposeBuffer(chain);

@@ -1,12 +1,18 @@
 #include "GUI/Frame/StandardGUIBuffers.h"
 
+#include "GUI/Controls/MultiField.h"
+#include "GUI/Controls/RadioButton.h"
 #include "PluginView/TextBox.h"
 #include "support/ControlCase.h"
 #include "support/InputGUI.h"
+#include "support/XMLText.h"
 
 #include <gtest/gtest.h>
 
 namespace {
+
+using namespace KPAPI_PROCESS_MEMORY;
+using PluginViewManager::KCTouchEvent;
 
 struct StandardGUIBuffers : testing::Test, ControlCase {
     StandardGUIBuffers() : ControlCase(kGain) {}
@@ -43,6 +49,158 @@ TEST_F(StandardGUIBuffers, TellTheHostOfTextBoxes) {
     EXPECT_EQ(instance.host.log.back().a, &params);
     gui.ForgetAlg();
     EXPECT_EQ(gui.HandleTextBoxCallback(params), 0);
+}
+
+/// The host answers each touch, value and release with values of its own.
+struct AnsweringHost : testing::Test {
+    struct Knob : TestControl {
+        using TestControl::TestControl;
+        KTBuffers* MouseDownSelf(KCEventData* event, KURect<double>* limits, bool& hideCursor) override {
+            return KCGUIControl::MouseDownSelf(event, limits, hideCursor);
+        }
+        KTBuffers* EnterTextSelf(const KCFixedStringBase& text, ETranslateTextRetType& result) override {
+            return KCGUIControl::EnterTextSelf(text, result);
+        }
+    };
+
+    AnsweringHost() {
+        const auto control = [](const std::string& name) {
+            return "<cCONTROLLER Name='" + name +
+                   "'><Flags><Automatable/></Flags><ParameterList><Param Name='" + name +
+                   "' LeadParam='true'/></ParameterList></cCONTROLLER>";
+        };
+        instance.bundle.Write("GUIXML/1000.xml", "<GUITree version='4'><Control_List>" + control("Gain") +
+                                                     control("Level") + control("Late") + control("Mode") +
+                                                     "</Control_List></GUITree>");
+        instance.Start(4);
+        for (int i = 0; i < 4; ++i) plugin.SetAutomationRefCons(i, 1, 1);
+        gui = std::make_unique<InputGUI>(instance);
+    }
+
+    /// Tries the gesture with an answer to each of the three, and of each parameter.
+    void Expect(const char* name, const std::function<void()>& gesture) {
+        for (const int told : {eHostAutomationTouch, eHostAutomationValue, eHostAutomationRelease})
+            for (const unsigned answered : {0u, 1u, 2u, 3u}) {
+                for (unsigned i = 0; i < 4; ++i) plugin.SetControllerValue(i, i == 3 ? 3 : 500);
+                int answers = 0;
+                instance.host.onOther = [&](const FakeHost::Entry& call) {
+                    if (call.operation == told)
+                        plugin.SetControllerValue(answered,
+                                                  answered == 3 ? 5 + ++answers % 3 : 100 + ++answers);
+                };
+                gesture();
+                instance.host.onOther = nullptr;
+                EXPECT_GT(answers, 0) << name;
+                for (unsigned i = 0; i < 4; ++i)
+                    EXPECT_EQ(instance.host.Word<float>(ProcessMemory::eCoefficients, int(i)),
+                              float(plugin.GetParamRealWorld(i)))
+                        << name << " hears old value " << i << " after " << answers << " answers with "
+                        << answered << " to " << told;
+            }
+    }
+
+    static KCTouchEvent At(int id, uint32_t flags, short x, short y) {
+        KCTouchEvent touch;
+        touch.touchID = id;
+        touch.flags = flags;
+        touch.location = {x, y};
+        return touch;
+    }
+    void Touch(std::vector<KCTouchEvent> touches) {
+        Utils::KCStMemObj list(touches.data(), touches.size() * sizeof(KCTouchEvent));
+        bool handled = false;
+        gui->DoTouch(list, handled);
+    }
+
+    TestInstance instance{
+        R"(<P><Parameter Name="Gain"><Scale><ScaleType>linear</ScaleType><Maximum>1000</Maximum>
+        </Scale></Parameter><Parameter Name="Level"><Scale><ScaleType>linear</ScaleType><Maximum>1000</Maximum>
+        </Scale></Parameter><Parameter Name="Late"><Scale><ScaleType>linear</ScaleType><Maximum>1000</Maximum>
+        </Scale><Flags><DontUpdateWhileDrag/></Flags></Parameter><Parameter Name="Mode"><Scale><ScaleType>toggle
+        </ScaleType><Resolution>9</Resolution></Scale></Parameter></P>)"};
+    TestPlugin& plugin = *instance.plugin;
+    std::unique_ptr<InputGUI> gui;
+};
+
+TEST_F(AnsweringHost, IsHeardLast) {
+    using namespace PluginViewManager;
+    constexpr ERegisterType kUp = eRegisterMouseVertical, kSideways = eRegisterMouseHorizontal;
+    Knob &a = gui->Add<Knob>("A", {0, 0, 20, 20}), &b = gui->Add<Knob>("B", {0, 20, 20, 40});
+    Knob &late = gui->Add<Knob>("Late", {0, 40, 20, 60}), &pad = gui->Add<Knob>("Pad", {0, 60, 20, 80});
+    gui->Register(a, 0, {kUp, eRegisterOptionReset});
+    gui->Register(b, 1, {kUp, eRegisterOptionReset});
+    gui->Register(late, 2, {kUp});
+    gui->Register(pad, 0, {kUp, eRegisterOptionReset});
+    gui->Register(pad, 1, {kSideways, eRegisterOptionReset});
+    const auto selectBoth = [&] {
+        gui->GoHome(true);
+        a.SetSelection(3, true);
+        b.SetSelection(2, true);
+        gui->PrepareCurrSelectedList();
+    };
+    const auto drag = [&](short x) {
+        gui->Press(x, 10);
+        gui->Move(short(x + 5), 4);
+        gui->Release(short(x + 5), 4);
+    };
+    const auto reset = [&](short x) {
+        gui->event.SetKeyModifier(eModifierAlt, true);
+        gui->Click(x, 10);
+        gui->event.SetKeyModifier(eModifierAlt, false);
+    };
+    const auto type = [&](int control) {
+        ETranslateTextRetType result = eTextNotTranslated;
+        gui->SetControllerValueFromText(unsigned(control), KCFixedString<15>("321"), result);
+        EXPECT_EQ(result, eTextTranslated);
+    };
+    Expect("a drag", [&] { drag(10); });
+    Expect("a drag that waits", [&] { drag(50); });
+    Expect("a drag on two axes", [&] { drag(70); });
+    Expect("a drag of two", [&] { selectBoth(), drag(10); });
+    Expect("a reset", [&] { reset(10); });
+    Expect("a reset of two", [&] { selectBoth(), reset(10); });
+    Expect("a reset on two axes", [&] { reset(70); });
+    for (const short x : {10, 50, 70}) {
+        Expect("the wheel", [&] { gui->Wheel(x, 10, 1); });
+        Expect("a key", [&] { gui->Click(x, 10), gui->Key(eKeyCodeUp); });
+    }
+    Expect("keys for two", [&] { selectBoth(), gui->Key(eKeyCodeUp); });
+    for (const int control : {0, 2, 3}) Expect("a text", [&] { type(control); });
+
+    using enum KCTouchEvent::KEFlags;
+    Expect("two fingers", [&] {
+        gui->GoHome(true);
+        Touch({At(1, eWentDown, 10, 10)});
+        Touch({At(1, eMoved, 10, 4), At(2, eWentDown, 30, 10)});
+        Touch({At(2, eMoved, 30, 4), At(1, eWentUp, 10, 4)});
+        Touch({At(2, eWentUp, 30, 4)});
+    });
+
+    auto& radio = gui->Add<CRadioButton_X>("Radio", {0, 80, 20, 100});
+    gui->Register(radio, 3, {eRegisterRadioButton});
+    const XML::CXMLElement cells =
+        XMLText::Element("<Class><NumHorizDivisions>9</NumHorizDivisions></Class>");
+    radio.ReadFromXMLWithAlgSelf(&cells, &plugin);
+    radio.FinishCreate();
+    Expect("a radio button's key", [&] { gui->Click(82, 10), gui->Key(eKeyCodeRight); });
+
+    auto& field = gui->Add<X_CMultiField>("Field", {0, 100, 20, 200});
+    gui->Register(field, 1, {eRegisterNone});
+    auto* text = new KCStaticText(instance.container);
+    text->SetDrawableRect({0, 100, 20, 200});
+    field.GetParamRegDataVec()[0].SetValueWin(text);
+    field.FinishCreate();
+    for (const bool clicks : {false, true})
+        Expect("a field", [&] {
+            plugin.RefreshAllParams();
+            plugin.DoIdle(1);
+            gui->Click(110, 10);
+            gui->Click(110, 10, 2);
+            gui->Key(eKeyCodeNone, '7');
+            clicks ? gui->Click(110, 10) : gui->DeSelectAllControls();
+            EXPECT_NE(plugin.GetParamState(1), 500);
+            gui->DeSelectAllControls();
+        });
 }
 
 TEST(AssignMode, MarksAutomatableControlsAndNothingElse) {

@@ -122,41 +122,6 @@ TEST(StandardGUI, ClosesWhileTheHostHearsOfTheFirstTouch) {
     EXPECT_TRUE(plugin->held.empty());
 }
 
-TEST(StandardGUI, PlaysWhatTheHostAnswers) {
-    using namespace KPAPI_PROCESS_MEMORY;
-    TestInstance instance("<P><Parameter Name='Gain'><Scale><ScaleType>linear</ScaleType><Maximum>1000"
-                          "</Maximum></Scale><Flags><DontUpdateWhileDrag/></Flags></Parameter></P>");
-    instance.bundle.Write("GUIXML/1000.xml",
-                          "<GUITree version='4'><Control_List><cCONTROLLER Name='Gain'><Flags><Automatable/>"
-                          "</Flags><ParameterList><Param Name='Gain' LeadParam='true'/></ParameterList>"
-                          "</cCONTROLLER></Control_List></GUITree>");
-    instance.Start(1);
-    TestPlugin& plugin = *instance.plugin;
-    plugin.SetAutomationRefCons(0, 1, 1);
-    InputGUI gui(instance);
-    gui.Register(gui.Add<TestControl>("A", {0, 0, 20, 20}), 0, {eRegisterMouseVertical});
-    const std::function<void()> gestures[] = {
-        [&] { gui.Press(10, 10), gui.Move(10, 4), gui.Release(10, 4); },
-        [&] { gui.Wheel(10, 10, 1); },
-        [&] { gui.Key(PluginViewManager::eKeyCodeUp); },
-    };
-    for (const auto& gesture : gestures)
-        for (const int told : {eHostAutomationValue, eHostAutomationRelease}) {
-            plugin.SetControllerValue(0, 500);
-            bool hasAnswered = false;
-            instance.host.onOther = [&](const FakeHost::Entry& call) {
-                if (call.operation != told || std::exchange(hasAnswered, true)) return;
-                plugin.SetControllerValue(0, 100); // its automation goes on
-            };
-            gesture();
-            EXPECT_TRUE(hasAnswered);
-            EXPECT_EQ(plugin.GetParamState(0), 100);
-            EXPECT_EQ(instance.host.Word<float>(ProcessMemory::eCoefficients, 0), 100)
-                << "gesture " << &gesture - gestures << ", " << told;
-        }
-    instance.host.onOther = nullptr;
-}
-
 TEST(StandardGUI, MayBeClosedByAPress) {
     TestInstance instance;
     auto* gui = new InputGUI(instance);
