@@ -61,6 +61,7 @@ struct KSStep {
 /// A stored preset as it was when somebody loaded or saved it.
 struct KSKnown {
     int owner = -1, version = -1; ///< -1: nobody has stored it
+    EPluginSetup setup = eSetupA; ///< of the default preset, which has both
 };
 
 /// What a host has saved.
@@ -419,8 +420,12 @@ private:
                 // A preset that was loaded into the other setup takes the "*" off the active one.
                 const bool isOther = setup == each->instance->GetActiveSetup() && setup != each->last.active;
                 const SoundShelf::KSStored* const stored = m_Shelf.Find(GetPlace(*each, setup));
+                // New instances have one of them in both.
+                const bool isCopied = each->instance->GetPresetMark(eSetupA).values ==
+                                      each->instance->GetPresetMark(eSetupB).values;
+                const EPluginSetup from = isCopied ? each->last.active : setup;
                 KSKnown known;
-                if (stored) known = {stored->owner, isOther ? -1 : stored->version};
+                if (stored) known = {stored->owner, isOther ? -1 : stored->version, from};
                 m_Known.try_emplace(each->instance->GetPresetMark(setup).values, known);
             }
     }
@@ -583,10 +588,8 @@ private:
             other.GetAlg(), Preset::eMenuLoadFullPreset, &preset, KCFixedString<7>());
         Expect(error == 0, "\"%s\" can't be loaded: %d", place.name.c_str(), error);
         const KSState state(*played.instance), loaded(*other);
-        // The default preset has both setups. New instances have one of them in both, and it may be copied.
-        const bool isEither = place.name == "My Default Preset";
-        if (loaded.setups[size_t(setup)] != state.GetActive() &&
-            !(isEither && std::ranges::count(loaded.setups, state.GetActive())))
+        const EPluginSetup from = place.name == "My Default Preset" ? known.setup : setup;
+        if (loaded.setups[size_t(from)] != state.GetActive())
             ExpectSame(loaded, state, "the preset that the window names sounds like");
     }
     /// One of the same plug-in, as good as new: what a project leaves out mustn't be there already.

@@ -120,7 +120,9 @@ public:
         }
         for (const auto& [place, stored] : gone) {
             const std::string& name = deed.place.name;
-            const bool isDeleted = deed.kind == KSDeed::eDeletes && place.type == deed.place.type &&
+            const bool isItsFile = deed.place.file.empty() || place.file == deed.place.file; // menus say none
+            const bool isDeleted = deed.kind == KSDeed::eDeletes && isItsFile &&
+                                   place.type == deed.place.type &&
                                    (place.name == name || GetListedName(place, m_Presets) == name);
             // One that is left alone takes the name of the deleted one, whose text it may have, too.
             const auto named = now.find({place.type, place.file, name});
