@@ -24,8 +24,8 @@ void Add(std::function<void(CPresetInfo&)> move) {
     g_NumMoves = g_Moves.size();
 }
 
-/// Also when a link leads to its folder. It needn't be there any more.
-bool IsSameFile(const FM::KCStPath& a, const FM::KCStPath& b) {
+/// Also when a link leads to its folder. No file need be there any more, and another one may have come.
+bool IsSamePlace(const FM::KCStPath& a, const FM::KCStPath& b) {
     return a == b || (a.GetLeaf() == b.GetLeaf() &&
                       FM::IsSameFile(a.GetParent().GetPathRef(), b.GetParent().GetPathRef()));
 }
@@ -123,7 +123,7 @@ void CPresetInfo::AddMove(const CPresetInfo& former, const KCFixedString<127>& n
                           const KCFixedString<127>& next) {
     Add([=, file = FM::KCStPath(former), old = former.GetPresetName(), type = former.GetGenericType(),
          group = former.GetGroupInFile()](CPresetInfo& held) {
-        const bool isThere = IsSameFile(held, file) || FM::IsSameFile(held.GetPathRef(), file.GetPathRef());
+        const bool isThere = IsSamePlace(held, file) || FM::IsSameFile(held.GetPathRef(), file.GetPathRef());
         if (!isThere || !IsOfOneType(held.GetGenericType(), type)) return;
         if (held.GetPresetName() == name)
             held.m_Header.m_PresetName = next;
@@ -134,9 +134,9 @@ void CPresetInfo::AddMove(const CPresetInfo& former, const KCFixedString<127>& n
 
 void CPresetInfo::AddMove(const FM::KCStPath& from, const FM::KCStPath& to) {
     Add([=](CPresetInfo& held) {
-        if (IsSameFile(held, to))
+        if (IsSamePlace(held, to))
             held.KCStPath::Clear(); // that file was deleted
-        else if (IsSameFile(held, from))
+        else if (IsSamePlace(held, from))
             held.KCStPath::operator=(to);
     });
 }

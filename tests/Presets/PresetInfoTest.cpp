@@ -76,6 +76,13 @@ TEST(PresetInfo, ARecordFollowsThroughALinkToItsFile) {
     CPresetInfo::AddMove(renamed, "Solo", "Solo 1");
     held.FollowMoves();
     EXPECT_EQ(held.GetPresetName().view(), "Solo");
+
+    std::filesystem::rename(folder / "Bank.xps", folder / "Warm.xps");
+    CPresetInfo::AddMove(folder.Path("Bank.xps"), folder.Path("Warm.xps"));
+    std::filesystem::remove(folder / "Link.xps");
+    std::filesystem::create_symlink(folder / "Warm.xps", folder / "Link.xps"); // by the user
+    held.FollowMoves();
+    EXPECT_TRUE(folder.Path("Link.xps") == held);
 }
 
 TEST(PresetInfo, TextsSayWhatThePresetIs) {
