@@ -113,6 +113,7 @@ void cALGORITHM::NotifyPresetModified(const sCONTROL_PARAM& param) {
 KTBuffers* cALGORITHM::NotifyChange(size_t id, KTBuffers* chain) {
     const KCAlgorithmLocker lock(*this);
     const KCUnsentChain unsent(*this, chain);
+    m_Params[id].SetNeedToReset(false); // the host's answer is no reset
     NotifyParamValue(id);
     return chain;
 }

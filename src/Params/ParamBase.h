@@ -158,7 +158,8 @@ public:
     int GetScaleToggle() const { return m_nStatesNum; }
     double GetStateStep() const { return m_dStateStep; }
     int GetDisabledMode(EPluginSetup setup) const { return bDisabled[setup]; }
-    /// While set, every update runs, also without a change.
+    /// While set, every update runs, also without a change, and what is linked is reset. Ends before the host
+    /// hears of the update.
     void SetNeedToReset(bool needed) { m_NeedToReset = needed; }
     bool IsNeedToReset() const { return m_NeedToReset; }
 

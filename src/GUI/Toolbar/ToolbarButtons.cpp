@@ -29,10 +29,7 @@ KTBuffers* X_CSwitchButton::MouseUpSelf(KCEventData* event) {
 // ---- Reset ----
 
 void CToolReset_X::ReadFromXMLWithAlgSelf(const XML::CXMLElement* element, cALGORITHM* alg) {
-    if (element->SubElement("ParameterList")) { // a skin may bring another one, also in the middle of a reset
-        SetNeedToResetParams(false);
-        UnRegisterAll();
-    }
+    if (element->SubElement("ParameterList")) UnRegisterAll(); // a skin may bring another one
     for (const XML::CXMLElement* list : element->m_SubElements) {
         if (list->m_Name != "ParameterList") continue;
         for (const XML::CXMLElement* param : list->m_SubElements) {
@@ -60,7 +57,7 @@ KTBuffers* CToolReset_X::MouseUpSelf(KCEventData* event) {
     if (!GetDrawableRect().PointInRect(event->GetMouseLocation())) return chain;
     GetGUI()->BeginUndoStep();
     SetNeedToResetParams(true);
-    for (KCParamRegistrationData& registration : std::vector(GetParamRegDataVec()))
+    for (KCParamRegistrationData& registration : std::vector(GetParamRegDataVec())) // it may bring a skin
         if (GetGUI()->GetAlg()) chain = GetGUI()->ChainBuffers(chain, registration.Reset());
     SetNeedToResetParams(false);
     Broadcast_ExecuteReset();

@@ -130,6 +130,14 @@ TEST_F(ControlInput, AClickWithAltResets) {
     Press();
     EXPECT_EQ(State(kLevel), plugin.GetParamResetState(kLevel));
     EXPECT_FALSE(plugin.GetParam(kLevel)->m_NeedToReset);
+
+    SetState(kLevel, 300);
+    instance.host.onOther = [&](const FakeHost::Entry&) {
+        control.ChgRegister(&plugin, kLevel, kMode, true);
+    };
+    Press(); // the plug-in gives the control another parameter meanwhile
+    EXPECT_EQ(State(kLevel), 0);
+    EXPECT_FALSE(plugin.GetParam(kLevel)->m_NeedToReset);
 }
 
 TEST_F(ControlInput, TheRightButtonMayBeLeftOut) {

@@ -226,6 +226,11 @@ TEST_F(ToolbarButtons, ResetReachesItsParameters) {
     Click();
     EXPECT_EQ(gui->GetToolbarButtons()[0]->GetParamRegDataVec().size(), 3u);
     EXPECT_EQ(State(1), 0) << "though the first has chosen a skin with another list";
+    Turn(0, 300);
+    Make("Reset", "<ParameterList>" + both + "</ParameterList>");
+    instance.plugin->updated.clear();
+    Click();
+    EXPECT_EQ(instance.plugin->updated, (std::vector<size_t>{0, 1})) << "also what is there already";
     EXPECT_TRUE(instance.host.live.empty());
 }
 
