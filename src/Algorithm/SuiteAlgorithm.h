@@ -84,6 +84,8 @@ protected:
                                                     double& state) override;
     int SetTrackNameSelf(const char* key, const char* name) override;
     void SetBypassSelf() override { UpdateBypassDisplay(); }
+    /// It may have been bypassed while it didn't run.
+    int SetProcessActiveSelf(bool) override { return UpdateBypassDisplay(), 0; }
     KTBuffers* UpdateParamSelf(size_t param) override;
     int UpdateDisplaySelf(size_t param) override;
 

@@ -230,6 +230,12 @@ TEST_F(SuiteAlgorithm, BypassReachesAllWindows) {
     suite.SetBypass(true);
     EXPECT_FALSE(suite.GetParamBool(Suite::eBypass));
     EXPECT_EQ(picture(), 0u);
+
+    suite.SetProcessActive(false);
+    suite.SetBypass(false);
+    suite.SetProcessActive(true);
+    EXPECT_TRUE(suite.GetParamBool(Suite::eBypass));
+    EXPECT_EQ(picture(), 1u);
 }
 
 TEST(DisplayMSMode, NamesTheChannelMode) {
