@@ -21,6 +21,7 @@ static int SetState(cALGORITHM& alg, int index, double state) {
         ~Mark() { m_Alg.SetTextCommandSettingController(false); }
         cALGORITHM& m_Alg;
     };
+    const KCAlgorithmLocker lock(alg); // the host may end the plug-in when it hears of what moves along
     const Mark mark(alg);
     return alg.SetControllerValue(unsigned(index), state);
 }

@@ -75,6 +75,30 @@ TEST_F(TextCommands, SetControlsByNumberAndName) {
     EXPECT_EQ(plugin.GetPluginValue_double("Primary:GUI_scaling_factor", 0), 1.25);
 }
 
+/// "Gain" takes "Freq" along.
+struct Pair : TestPlugin {
+    using TestPlugin::TestPlugin;
+    KTBuffers* UpdateParamSelf(size_t) override { return NotifyAutomation(1), nullptr; }
+};
+
+TEST(TextCommandsOfAPair, MayEndThePlugin) {
+    TestInstance instance("<Params>" + Parameter("Gain") + Parameter("Freq") + "</Params>");
+    instance.bundle.Write("GUIXML/1000.xml",
+                          "<GUITree version='4'>" + Control("Gain", "") + Control("Freq", "") + "</GUITree>");
+    instance.plugin = std::make_unique<Pair>(instance.info, instance.container);
+    instance.Start();
+    instance.plugin->SetAutomationRefCons(1, 1, 1);
+    instance.host.onOther = [&](const FakeHost::Entry& call) {
+        if (call.operation != KPAPI_PROCESS_MEMORY::eHostAutomationTouch) return;
+        instance.plugin->Dispose();
+        instance.plugin.reset();
+    };
+    const char* const command =
+        "{command: set-controller-value-by-name-state, control_name: Gain, state_value: 30}";
+    EXPECT_EQ(instance.plugin->TextCommand(command, nullptr), -1);
+    EXPECT_EQ(instance.plugin, nullptr);
+}
+
 TEST_F(TextCommands, ComeInListsAndDocuments) {
     EXPECT_EQ(Run("").first, 0);
     EXPECT_EQ(Run("{command: [").first, -1);
