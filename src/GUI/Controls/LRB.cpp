@@ -132,6 +132,7 @@ void CLRB_X::SetCurrentChan(const LRB_List& list) {
 /// The chosen channel's parameters come first. Where the others are bound, too, they change places: the
 /// host's automation would move a parameter twice that a control has twice.
 void CLRB_X::Bind(KCBaseControl& control, const LRB_List& list) const {
+    const KCAlgorithmLocker lock(GetGUI()->GetAlg()); // which the host may be playing
     const KEChannel passive = GetPassiveChannel(list);
     for (size_t i = 0; i < list.GetHalf(); ++i) {
         const size_t chosen = list.GetRecord(KEChannel(1 - passive), i).GetParamID();
