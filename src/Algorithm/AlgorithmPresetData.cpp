@@ -127,7 +127,9 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
     int result = kNoSetups;
     const EPluginSetup before = m_Alg.GetActiveSetup();
     if (!preset->GetPresetDataVec().empty()) {
-        if (Ask([&] { return ShouldClearMidiControlsAttachment(preset); }, preset->IsLoadedFromHost()))
+        // Undo detaches what its step has attached.
+        if (!preset->GetFlag(Preset::eFlagUndoSnapshot) &&
+            Ask([&] { return ShouldClearMidiControlsAttachment(preset); }, preset->IsLoadedFromHost()))
             ClearMidiControlsAttachment(preset);
         m_Alg.SetUpdateAlgRequired();
         m_Alg.IgnoreHostOnlyParams(preset);

@@ -156,15 +156,19 @@ struct UndoInAWindow : testing::Test {
         for (const EPluginSetup setup : {eSetupA, eSetupB}) {
             const Preset::CPresetInfo preset = plugin.GetPresetsManager()->GetCurrentHeader(setup);
             state.append(" ").append(plugin.GetSetupName(setup).c_str()).append(" of ");
-            state.append(preset.GetPresetName().c_str()).append(plugin.IsPresetModified(setup) ? "*" : "");
+            state.append(preset.IsMIDI() ? "" : preset.GetPresetName().c_str())
+                .append(plugin.IsPresetModified(setup) ? "*" : "");
             for (const size_t id : {0, 1})
                 state.append(" ").append(std::to_string(plugin.GetParam(id)->dRealWorld[setup]));
         }
-        return state;
+        for (const int id : {0, 1})
+            state.append(" CC ").append(std::to_string(plugin.GetAutomationControl(id)->GetMIDIControlID()));
+        return state.append(plugin.IsSideChainActive() ? " side chain" : "");
     }
     void Load(const char* name, bool ofBoth) {
         Preset::CPresetInfo preset;
         preset.SetPresetName(name);
+        preset.SetVST24SideChainActive(ofBoth);
         for (int setup = 0; setup <= ofBoth; ++setup) {
             auto* data = new Preset::sPresetData;
             if (ofBoth) data->SetSetup(EPluginSetup(setup));
@@ -173,6 +177,11 @@ struct UndoInAWindow : testing::Test {
             data->m_RealWorldValues = {random() % 4 * 25.0, random() % 4 * 25.0};
             data->m_ValueMarkers = {Preset::eValueGiven, ofBoth ? Preset::eValueGiven : Preset::eValueIgnore};
             data->SetLoadParams(true);
+            if (random() % 2) {
+                Preset::sPresetControlData& control = data->m_ControlData.emplace_back();
+                control.m_Name = plugin.GetAutomationControl(random() % 2)->GetName();
+                control.m_MIDIControlID = int(random() % 100);
+            }
             preset.SetPresetData(data);
         }
         plugin.GetPresetsManager()->LoadPresetToPlugin(CPublicAlg(&plugin), preset, true);
@@ -323,11 +332,12 @@ TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
         actAsHost();
         actAsHost();
         const std::string before = State();
-        const unsigned action = random() % 6;
+        const unsigned action = random() % 7;
         switch (action) {
         case 0: gui->System_ExecuteSwitch(); break;
         case 1: Load("One", false); break;
         case 2: Load("Both", true); break;
+        case 4: Load("Keys [MIDI]", false); break;
         default: gui->Turn(action == 3 ? kFreq : kGain, random() % 2 ? 15 : -15); break;
         }
         const std::string after = State();
