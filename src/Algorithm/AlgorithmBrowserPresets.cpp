@@ -118,20 +118,22 @@ int KCAlgorithmBrowser::HandleLoadFactoryOrUserDefaultPreset() {
     const CPublicAlg alg(&m_Alg);
     if (!alg.AllowLoadPresetToPlugin()) return eNoErr; // as for each preset
     CPresetsManager* presets = m_Alg.GetPresetsManager();
-    if (!presets || presets->LoadDefaultPreset(alg) != eNoErr) {
+    if (!presets) return ResetParams(), eNoErr;
+    presets->BeginAction();
+    int error = presets->LoadDefaultPreset(alg);
+    // What the plug-in has loaded in part is a step, too.
+    const auto hasFailed = [&] { return error != eNoErr && !presets->WasPresetLoaded(); };
+    if (hasFailed()) {
         KCFixedString<127> name;
-        if (presets) presets->GetFactoryPresetName(0, name);
+        presets->GetFactoryPresetName(0, name);
         name.to_lower();
         const auto isBegin = [&](std::string_view begin) { return name.view().starts_with(begin); };
-        if (std::ranges::any_of(defaults, isBegin)) {
-            if (const int error = m_Alg.LoadFactoryPresetByIndex(0)) return error;
-        } else {
-            ResetParams();
-            return eNoErr;
-        }
+        if (!std::ranges::any_of(defaults, isBegin)) return ResetParams(), eNoErr;
+        error = m_Alg.LoadFactoryPresetByIndex(0);
+        if (hasFailed()) return error;
     }
     UpdateUndoRedoEventsFromPresetBrowser();
-    return eNoErr;
+    return error;
 }
 
 void KCAlgorithmBrowser::ResetParams() {

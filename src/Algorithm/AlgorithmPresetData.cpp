@@ -123,6 +123,7 @@ void KCAlgorithmPresets::SaveSetupName(sPresetData* data, EPluginSetup setup) {
 
 int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
     const KCAlgorithmLocker lock(m_Alg);
+    preset->SetFlag(Preset::eFlagIncomplete, false);
     if (const int refusal = m_Alg.PreLoadFromPreset(preset, notifyHost)) return refusal;
     int result = kNoSetups;
     const EPluginSetup before = m_Alg.GetActiveSetup();
@@ -138,20 +139,18 @@ int KCAlgorithmPresets::LoadFromPreset(CPresetInfo* preset, bool notifyHost) {
             return result ? result : Ask([&] { return m_Alg.LoadFromMidiPresetSelf(preset); });
         }
         result = LoadSetups(preset, notifyHost);
+        preset->SetFlag(Preset::eFlagIncomplete, result != 0);
         const EPluginSetup active = m_Alg.SetupStringToSetup(preset->GetActiveSetup());
         if (active != eSetupActive) m_Alg.ToggleActiveSetup(active);
-        if (Preset::CPresetsManager* manager = result != 0 ? GetPresetsManager() : nullptr)
-            manager->UpdatePartlyLoadedSetups(CPublicAlg(&m_Alg), *preset, before);
     }
     if (notifyHost) m_Alg.Broadcaster()->PresetLoaded(*preset);
     for (const auto& [name, gui] : m_Alg.GetStandardGUIMap()) gui->SetNeedToRedrawGUI();
-    if (result != 0) return result;
-    Ask([&] { return m_Alg.PostLoadFromPreset(preset, notifyHost); });
+    if (result == 0) Ask([&] { return m_Alg.PostLoadFromPreset(preset, notifyHost); });
     // Hosts answer the values that they hear of, and that is no change.
     if (!preset->GetFlag(Preset::eFlagUndoSnapshot))
         for (const sPresetData* data : preset->GetPresetDataVec())
             m_Alg.SetPresetModified(false, data->Setup() == eSetupActive ? before : data->Setup());
-    return 0;
+    return result;
 }
 int KCAlgorithmPresets::LoadSetups(CPresetInfo* preset, bool notifyHost) {
     const EPluginSetup active = m_Alg.GetActiveSetup();

@@ -3,6 +3,7 @@
 #include "Algorithm/Algorithm.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "PluginView/PluginView.h"
+#include "Presets/PresetInfo.h"
 
 bool CPublicAlg::AllowLoadPresetToPlugin() const { return m_Algorithm->AllowLoadPresetToPlugin(); }
 int CPublicAlg::CreateNewFilePathIfNeeded(FM::KCStPath& path, Preset::CPresetInfo* info) const {
@@ -59,7 +60,8 @@ int CPublicAlg::LoadFromPreset(Preset::CPresetInfo* preset, bool updatePresetsMa
     const KCAlgorithmLocker lock(m_Algorithm);
     const EPluginSetup active = m_Algorithm->GetActiveSetup(); // the preset may switch
     const int error = m_Algorithm->LoadFromPreset(preset, notifyHost);
-    if (!error && updatePresetsManager) m_Algorithm->UpdatePresetManager(preset, active);
+    const bool isLoaded = !error || preset->GetFlag(Preset::eFlagIncomplete);
+    if (isLoaded && updatePresetsManager) m_Algorithm->UpdatePresetManager(preset, active);
     return error;
 }
 int CPublicAlg::SaveToPreset(Preset::CPresetInfo* preset, bool saveSetupName, bool saveAllSetups,

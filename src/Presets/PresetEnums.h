@@ -48,6 +48,7 @@ enum EPresetInfoFlags : int {
     eFlagDisabled = 3,
     eFlagReadOnly = 4,
     eFlagUndoSnapshot = 5,
+    eFlagIncomplete = 6, ///< loaded, but for the plug-in's own part: no file gets what is heard now
 };
 
 /// What is read from each file of a folder.

@@ -193,11 +193,12 @@ int KCPresetsManagerLists::GetPresetsFromPath(KTPresets& presets, const FM::KCSt
 int KCPresetsManagerLoad::LoadPresetsFromUserPath(const CPublicAlg& alg,
                                                   const TBitVector<unsigned int>& what) {
     KCFixedString<63> title("Open");
+    m_Manager.m_WasPresetLoaded = false;
     for (FM::KCStPath path;
          CPresetAPI::GetPresetsFile(alg, path, title, m_Manager.m_UserExternalPresetsPath, what);
          title = "No Presets Were Found in This Path") {
         const int error = m_Manager.UserExternalPresetFile_Open(alg, path);
-        if (error == eNoErr || error == eUserCanceled) return error;
+        if (error == eNoErr || error == eUserCanceled || m_Manager.m_WasPresetLoaded) return error;
     }
     return eUserCanceled;
 }

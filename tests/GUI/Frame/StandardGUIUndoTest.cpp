@@ -3,11 +3,13 @@
 #include "Algorithm/PublicAlg.h"
 #include "Automation/AutomationControl.h"
 #include "Core/MemObj.h"
+#include "Files/File.h"
 #include "PluginView/PluginView.h"
 #include "Presets/PresetData.h"
 #include "Presets/PresetsManager.h"
 #include "Presets/UndoAPI.h"
 #include "support/InputGUI.h"
+#include "support/ScriptedUser.h"
 #include "support/TestGUI.h"
 
 #include <gtest/gtest.h>
@@ -59,44 +61,20 @@ TEST(StandardGUIUndo, RecordsALoadedPresetWhileTheHostLoadsAnother) {
     host.join();
 }
 
-/// Such as a sample that is missing. What the preset has changed all the same is a step.
-TEST(StandardGUIUndo, TakesBackAPresetWhosePluginCouldNotLoadItsOwnPart) {
+/// A window with knobs for two parameters, of which both setups share the second one.
+struct UndoInAWindow : testing::Test {
     struct Plugin : TestPlugin {
         using TestPlugin::TestPlugin;
         int LoadFromPresetSelf(Preset::CPresetInfo* preset, EPluginSetup) override {
-            return preset->GetPresetName() == "Piano" ? -1 : 0;
+            return preset->GetPresetName().begins_with("Bad") ? result : 0; // such as a missing sample
+        }
+        int result = -1;
+    };
+    struct Instance : TestInstance {
+        explicit Instance(const std::string& params) : TestInstance(params) {
+            plugin = std::make_unique<Plugin>(info, container);
         }
     };
-    const std::string scale = "<Scale><ScaleType>linear</ScaleType><Maximum>9</Maximum></Scale></Parameter>";
-    TestInstance instance("<P><Parameter Name='Gain'>" + scale + "<Parameter Name='Freq'>" + scale + "</P>");
-    instance.plugin = std::make_unique<Plugin>(instance.info, instance.container);
-    instance.Start();
-    cALGORITHM& plugin = *instance.plugin;
-    InputGUI gui(instance);
-    plugin.SetGUIPointer("Primary", &gui);
-    plugin.SetUndoLevel(9);
-    gui.CreateUndoManager();
-    const auto preset = [](const std::string& name, const std::string& values) {
-        return "<Preset Name='" + name + "'><PresetData><Parameters Type='RealWorld'>" + values +
-               "</Parameters></PresetData></Preset>";
-    };
-    const TempFolder& folder = instance.bundle.Folder();
-    folder.Write("F.xps",
-                 "<PresetXMLTree>" + preset("Lead", "1 1") + preset("Piano", "2 2") + "</PresetXMLTree>");
-    Preset::CPresetsManager& presets = *plugin.GetPresetsManager();
-    presets.ReadFactoryPresetFromFile(CPublicAlg(&plugin), (folder / "F.xps").c_str(), true, false);
-    for (int i = 0; i < 2; ++i) gui.System_ExecuteNextPrevPreset(true);
-    EXPECT_EQ(plugin.GetSetupName(), "Piano");
-    EXPECT_EQ(plugin.GetParamRealWorld(1), 2);
-    gui.System_ExecuteUndo(1);
-    EXPECT_EQ(plugin.GetSetupName(), "Lead");
-    EXPECT_EQ(plugin.GetParamRealWorld(0), 1);
-    EXPECT_EQ(plugin.GetParamRealWorld(1), 1);
-    plugin.SetGUIPointer("Primary", nullptr);
-}
-
-/// A window with knobs for two parameters, of which both setups share the second one.
-struct UndoInAWindow : testing::Test {
     struct GUI : InputGUI {
         using InputGUI::InputGUI;
         void AddUndoEventForSaveableSelectedControllers() override {
@@ -198,9 +176,9 @@ struct UndoInAWindow : testing::Test {
     }
 
     static constexpr short kGain = 30, kFreq = 80;
-    TestInstance instance{"<P>" + Param("Gain", "") + Param("Freq", "<SetupsCommon/>") +
-                          Param("View", "<DontRecordUndo/>") + "</P>"};
-    TestPlugin& plugin = *instance.plugin;
+    Instance instance{"<P>" + Param("Gain", "") + Param("Freq", "<SetupsCommon/>") +
+                      Param("View", "<DontRecordUndo/>") + "</P>"};
+    Plugin& plugin = static_cast<Plugin&>(*instance.plugin);
     KSPluginView* view = nullptr;
     GUI* gui = nullptr;
     std::mt19937 random;
@@ -263,6 +241,41 @@ TEST_F(UndoInAWindow, LeavesAloneWhatOthersHaveChangedSince) {
     plugin.UpdateParamState(0, 300, false);
     gui->System_ExecuteUndo(1);
     EXPECT_EQ(plugin.GetParamState(0), 300);
+}
+
+/// What it has changed all the same is heard, and a step.
+TEST_F(UndoInAWindow, TakesBackAPresetWhosePluginCouldNotLoadItsOwnPart) {
+    const std::string presets =
+        "<PresetXMLTree><Preset Name='Bad'><PresetData><Parameters Type='RealWorld'>7 7"
+        "</Parameters></PresetData></Preset></PresetXMLTree>";
+    const std::string file = instance.bundle.Folder() / "Bad.xps";
+    const CPublicAlg alg(&plugin);
+    Preset::CPresetsManager& manager = *plugin.GetPresetsManager();
+    FM::KCStPath startup;
+    manager.CreatePathToDefaultPresetFile(alg, startup);
+    for (const FM::KCStPath& path : {startup, FM::KCStPath(file.c_str())}) FM::ReplaceFile(path, presets);
+    manager.ReadFactoryPresetFromFile(alg, file.c_str(), true, false);
+    scripted_user user;
+    user.choose_file(file).choose_file(file);
+    std::string unused;
+    const std::function<void()> ways[] = {
+        [&] { gui->System_ExecuteNextPrevPreset(true); },
+        [&] { plugin.browser_base_search_entry_impl(R"({"action":"loadDefaultPreset"})", unused, unused); },
+        [&] { plugin.browser_base_search_entry_impl(R"({"action":"openPresetFile"})", unused, unused); },
+    };
+    for (const int result : {-1, int{eUserCanceled}})
+        for (const auto& load : ways) {
+            plugin.result = result;
+            Load("One", false);
+            const std::string before = State();
+            load();
+            EXPECT_EQ(plugin.GetParamRealWorld(1), 7);
+            gui->System_ExecuteUndo(1);
+            EXPECT_EQ(State(), before);
+        }
+    instance.host.Forget();
+    plugin.LoadFactoryPresetByIndex(0);
+    EXPECT_EQ(instance.host.Count(KPAPI_PROCESS_MEMORY::eHostExecute), 1u);
 }
 
 /// The "*" behind the preset's name, whichever state of it was saved.
@@ -332,12 +345,14 @@ TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
         actAsHost();
         actAsHost();
         const std::string before = State();
-        const unsigned action = random() % 7;
+        const unsigned action = random() % 9;
         switch (action) {
         case 0: gui->System_ExecuteSwitch(); break;
         case 1: Load("One", false); break;
         case 2: Load("Both", true); break;
         case 4: Load("Keys [MIDI]", false); break;
+        case 5: Load("Bad One", false); break;
+        case 6: Load("Bad Both", true); break;
         default: gui->Turn(action == 3 ? kFreq : kGain, random() % 2 ? 15 : -15); break;
         }
         const std::string after = State();
