@@ -158,7 +158,7 @@ KTBuffers* CArc_X::MouseWheel(KCEventData* event, double dx, double dy, KURect<d
     for (KCParamRegistrationData& registration : GetParamRegDataVec())
         if (registration.CompareParamModifiers(modifiers.data()) &&
             !registration.GetRegisterFlag(eRegisterDisplayOnly))
-            registration.Touch();
+            TouchParam(registration);
     KTBuffers* chain = nullptr;
     for (KCParamRegistrationData& registration : GetParamRegDataVec()) {
         registration.FinishDragParam();

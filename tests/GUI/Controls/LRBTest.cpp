@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace {
 
 enum KEParam : size_t { eFreqLeft, eFreqRight, eGainLeft, eGainRight, eCommon, eSelector };
@@ -49,6 +51,17 @@ struct Plugin : TestPlugin {
     KCAutomationControl* GetAutomationControlByName(const char* name) override {
         return freq.GetName() == name ? &freq : nullptr;
     }
+    void Touch(size_t id) override {
+        held.insert(id);
+        TestPlugin::Touch(id);
+        if (onTouch) onTouch(id);
+    }
+    void Release(size_t id) override {
+        held.erase(id);
+        TestPlugin::Release(id);
+    }
+    std::set<size_t> held;
+    std::function<void(size_t)> onTouch; ///< what the host does then
     KCAutomationControl freq;
 };
 
@@ -154,14 +167,21 @@ TEST_F(LRB, ANewWindowShowsTheChannelThatAutomationTurns) {
     EXPECT_EQ(Freq(), (KTParams{eFreqRight, eCommon, eFreqLeft}));
 }
 
-TEST_F(LRB, WhatIsUnlinkedWhileTheHostHearsOfATouchIsLeftAlone) {
-    using namespace KPAPI_PROCESS_MEMORY;
-    instance.plugin->SetAutomationRefCons(instance.plugin->GetAutomationControlIndexByName("Freq"), 1, 1);
-    instance.host.onOther = [this](const FakeHost::Entry& call) {
-        if (call.operation == eHostAutomationTouch) Click(kLink);
+TEST_F(LRB, WhatIsHeldIsReleasedThoughTheControlHasLostIt) {
+    auto& plugin = static_cast<Plugin&>(*instance.plugin);
+    const auto clickWhileTheHostHearsOf = [&](size_t heard, short click) {
+        plugin.onTouch = [&](size_t param) {
+            if (param == heard) Click(click);
+        };
+        Control("Freq").Touch();
+        Control("Freq").Release();
+        EXPECT_TRUE(plugin.held.empty()) << heard << ", " << click;
     };
-    Control("Freq").Touch();
-    EXPECT_EQ(instance.plugin->touched, (KTParams{eFreqLeft, eCommon}));
+    clickWhileTheHostHearsOf(eFreqLeft, kLink);
+    EXPECT_EQ(plugin.touched, (KTParams{eFreqLeft, eCommon}));
+    clickWhileTheHostHearsOf(eFreqLeft, kRight);
+    Click(kLink);
+    clickWhileTheHostHearsOf(eFreqLeft, kLink); // the last one now
 }
 
 struct SkinnedLRB : LRB {
