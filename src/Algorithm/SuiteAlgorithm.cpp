@@ -24,20 +24,11 @@ SuiteChildrenBaseAlg::SuiteChildrenBaseAlg(const KelvoComponentInfo& info, KTRes
 
 // Automation
 
-KCAutomationControl* SuiteChildrenBaseAlg::FindFirstControl(size_t leadParam) {
-    for (unsigned i = 0; i < GetNumAutomationControllers(); ++i)
-        if (KCAutomationControl* control = GetAutomationControl(i); control->GetLeadParamID() == leadParam)
-            return control;
-    return nullptr;
-}
 void SuiteChildrenBaseAlg::Touch(size_t param) {
     RunWithoutLock([this, param] {
-        if (KCAutomationControl* control = FindFirstControl(param)) control->NotifyTouch();
-    });
-}
-void SuiteChildrenBaseAlg::Release(size_t param) {
-    RunWithoutLock([this, param] {
-        if (KCAutomationControl* control = FindFirstControl(param)) control->NotifyRelease();
+        for (unsigned i = 0; i < GetNumAutomationControllers(); ++i)
+            if (KCAutomationControl* control = GetAutomationControl(i); control->GetLeadParamID() == param)
+                return void(control->NotifyTouch(param));
     });
 }
 

@@ -14,9 +14,8 @@ class KELVO_API SuiteChildrenBaseAlg : public cALGORITHM {
 public:
     SuiteChildrenBaseAlg(const KelvoComponentInfo& info, KTResContainerType*& container);
 
-    // Only the first automation control that the parameter leads.
+    /// Only the first automation control that the parameter leads.
     void Touch(size_t param) override;
-    void Release(size_t param) override;
 
     /// The main window begins with the skin that the parameter names.
     int CreateGuiAndAddToMap(KTResContainerType*& container, KCResKey& description,
@@ -100,7 +99,6 @@ private:
     };
 
     double GetRealWorld(size_t param) const { return GetParam(param) ? GetParamRealWorld(param) : 0; }
-    KCAutomationControl* FindFirstControl(size_t leadParam);
     /// The present skin has come with its link, or without a window.
     void KeepLink() { m_LinkedSkin = GetSkinID(); }
     void ShowSkin();

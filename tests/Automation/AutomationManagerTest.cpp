@@ -133,6 +133,21 @@ TEST_F(Automation, TheHostHearsOfTouchesAndReleasesInTurn) {
     plugin.Release(0);
     EXPECT_THAT(instance.host.Operations(),
                 ElementsAre(eHostAutomationTouch, eHostAutomationTouch, eHostAutomationRelease));
+    instance.host.Forget();
+    bool hasLeft = false;
+    instance.host.onOther = [&](const FakeHost::Entry&) { // or does so while it hears of the touch
+        if (std::exchange(hasLeft, true)) return;
+        plugin.SetAutomationRefCons(0, 0, 0);
+        plugin.Release(0);
+        plugin.SetAutomationRefCons(0, 1, 100);
+        plugin.Touch(0);
+        plugin.Release(0);
+    };
+    plugin.Touch(0);
+    plugin.Touch(0);
+    plugin.Release(0);
+    EXPECT_THAT(instance.host.Operations(),
+                ElementsAre(eHostAutomationTouch, eHostAutomationTouch, eHostAutomationRelease));
 
     struct Manager : TestPlugin {
         static KCAutomationManager& Of(TestPlugin& plugin) {
@@ -341,6 +356,48 @@ TEST_F(Automation, WhatTheUserHoldsStaysHeld) {
     plugin.UnLockAlg();
     EXPECT_EQ(releases(), 4u) << "of the other one";
     plugin.LockAlg();
+}
+
+TEST_F(Automation, TheHostHearsOneGestureWhereTheUsersAndTheInstancesOwnOverlap) {
+    StartWithBoth();
+    std::string heard;
+    std::function<void()> onTouch, onValue;
+    instance.host.onOther = [&](const FakeHost::Entry& call) {
+        if (call.operation == eHostAutomationTouch) heard += "T";
+        if (call.operation == eHostAutomationValue) heard += "v";
+        if (call.operation == eHostAutomationRelease) heard += "R";
+        auto& then = call.operation == eHostAutomationTouch ? onTouch : onValue;
+        if (then) std::exchange(then, nullptr)();
+    };
+    onTouch = [&] { plugin.Touch(0); }; // the user presses the knob
+    plugin.NotifyAutomation(0);
+    EXPECT_EQ(heard, "Tv");
+    onValue = [&] { plugin.Release(0); };
+    plugin.NotifyAutomation(0);
+    EXPECT_EQ(heard, "TvvR");
+}
+
+TEST_F(Automation, AReleaseReachesWhatWasTouchedThoughAnotherParameterLeadsItNow) {
+    StartWithBoth();
+    const size_t trim = plugin.GetParamIDFromName("Trim");
+    KCAutomationControl& level = *plugin.GetAutomationControl(0);
+    const std::function<void()> gestures[] = {
+        [&] { plugin.NotifyAutomation(0); },
+        [&] { plugin.Touch(0), plugin.Release(0); },
+        [&] { level.NotifyTouch(), level.NotifyRelease(); },
+    };
+    for (const auto& gesture : gestures) {
+        instance.host.Forget();
+        instance.host.onOther = [&](const FakeHost::Entry& call) {
+            if (call.operation != eHostAutomationTouch) return;
+            level.ChgRegister(&plugin, 0, trim, false); // the user chooses the other channel
+            plugin.NotifyAutomation(trim);
+        };
+        gesture();
+        EXPECT_EQ(instance.host.Count(eHostAutomationTouch), 1u);
+        EXPECT_EQ(instance.host.Count(eHostAutomationRelease), 1u) << "gesture " << &gesture - gestures;
+        level.ChgRegister(&plugin, trim, 0, false);
+    }
 }
 
 TEST_F(Automation, AGroupLearnsTogether) {
