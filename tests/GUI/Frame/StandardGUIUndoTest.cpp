@@ -143,13 +143,15 @@ struct UndoInAWindow : testing::Test {
             state.append(" CC ").append(std::to_string(plugin.GetAutomationControl(id)->GetMIDIControlID()));
         return state.append(plugin.IsSideChainActive() ? " side chain" : "");
     }
-    void Load(const char* name, bool ofBoth) {
+    void Load(const char* name, bool ofBoth, EPluginSetup onlyOf = eSetupActive) {
         Preset::CPresetInfo preset;
         preset.SetPresetName(name);
-        preset.SetVST24SideChainActive(ofBoth);
+        preset.SetVST24SideChainActive(random() % 2);
+        if (random() % 4 == 0)
+            preset.SetActiveSetup(cALGORITHM::SetupToSetupString(EPluginSetup(random() % 2)).c_str());
         for (int setup = 0; setup <= ofBoth; ++setup) {
             auto* data = new Preset::sPresetData;
-            if (ofBoth) data->SetSetup(EPluginSetup(setup));
+            data->SetSetup(ofBoth ? EPluginSetup(setup) : onlyOf);
             data->m_ParametersData = Preset::eParametersRealWorld;
             data->m_NumParametersData = 2;
             data->m_RealWorldValues = {random() % 4 * 25.0, random() % 4 * 25.0};
@@ -345,7 +347,7 @@ TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
         actAsHost();
         actAsHost();
         const std::string before = State();
-        const unsigned action = random() % 9;
+        const unsigned action = random() % 10;
         switch (action) {
         case 0: gui->System_ExecuteSwitch(); break;
         case 1: Load("One", false); break;
@@ -353,6 +355,7 @@ TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
         case 4: Load("Keys [MIDI]", false); break;
         case 5: Load("Bad One", false); break;
         case 6: Load("Bad Both", true); break;
+        case 7: Load("Other", false, plugin.GetPassiveSetup()); break;
         default: gui->Turn(action == 3 ? kFreq : kGain, random() % 2 ? 15 : -15); break;
         }
         const std::string after = State();
