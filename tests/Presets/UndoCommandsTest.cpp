@@ -5,9 +5,7 @@
 #include "Presets/PresetsManager.h"
 #include "Presets/UndoManager.h"
 #include "support/AllocationCount.h"
-#include "support/TestPlugin.h"
-
-#include <gtest/gtest.h>
+#include "support/PresetsManagerCase.h"
 
 namespace {
 
@@ -171,6 +169,64 @@ TEST(UndoCommands, AStepTakesBackWhatItHasChanged) {
         for (int which = 0; which < 4; ++which)
             EXPECT_EQ(get(which), which != turned ? 200 + turned : turned ? 199 + turned : 100) << turned;
     }
+}
+
+/// "Save" writes what is heard only where nothing is missing.
+TEST_F(PresetsManagerCase, AMissingSampleGetsIntoNoFile) {
+    struct Sampler : TestPlugin {
+        using TestPlugin::TestPlugin;
+        int SaveToPresetSelf(XML::CXMLElement& data, EPluginSetup) override {
+            data.Add("Sample", sample.c_str());
+            return 0;
+        }
+        int LoadFromPresetSelf(XML::CXMLElement& data, bool, EPluginSetup) override {
+            const std::string wanted = data.SubElementText("Sample");
+            if (wanted == missing) return eFMFileNotFound;
+            sample = wanted;
+            return 0;
+        }
+        std::string sample, missing;
+    };
+    instance.plugin = std::make_unique<Sampler>(instance.info, instance.container);
+    instance.Start();
+    auto& plugin = static_cast<Sampler&>(*instance.plugin);
+    const CPublicAlg alg(&plugin);
+    Preset::CPresetsManager& own = *plugin.GetPresetsManager();
+    Write(userFolder + "Lead.xps", "<Preset Name='Lead'><PresetData><PluginSpecificXMLData><Sample>Organ"
+                                   "</Sample></PluginSpecificXMLData></PresetData></Preset>");
+    own.RenewUserMenuPresets(alg);
+    const auto load = [&] { return own.LoadUserMenuPresetToPluginByName(alg, "Lead"); };
+    const auto save = [&] { return own.SaveMenu_SaveActiveSetup(alg); };
+    EXPECT_EQ(load(), 0);
+    EXPECT_EQ(plugin.sample, "Organ");
+    EXPECT_EQ(save(), 0);
+
+    KCUndoManager steps;
+    const auto record = [&] {
+        steps.InsertCommand(new KCUndoCommandPreset(alg, eUndoEdit, nullptr), eSkipIfEqual);
+    };
+    record();
+    plugin.sample = "Flute";
+    record();
+    plugin.missing = "Organ";
+    steps.Undo();
+    EXPECT_EQ(save(), ePresetFileProblem);
+    steps.Redo();
+    EXPECT_EQ(plugin.sample, "Flute");
+    EXPECT_EQ(save(), 0);
+
+    plugin.missing = "Flute";
+    EXPECT_EQ(load(), eFMFileNotFound);
+    record();
+    plugin.sample = "Piano";
+    record();
+    for (const bool undoes : {true, false, true}) {
+        EXPECT_EQ(save(), ePresetFileProblem);
+        undoes ? steps.Undo() : steps.Redo();
+    }
+    plugin.missing.clear();
+    EXPECT_EQ(load(), 0);
+    EXPECT_EQ(plugin.sample, "Flute");
 }
 
 TEST(UndoCommands, StepsTakeLittleMoreThanTheirValues) {
