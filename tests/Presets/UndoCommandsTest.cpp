@@ -1,5 +1,6 @@
 #include "Presets/UndoCommands.h"
 
+#include "Core/MemObj.h"
 #include "Presets/PresetData.h"
 #include "Presets/PresetInfo.h"
 #include "Presets/PresetsManager.h"
@@ -227,6 +228,16 @@ TEST_F(PresetsManagerCase, AMissingSampleGetsIntoNoFile) {
     plugin.missing.clear();
     EXPECT_EQ(load(), 0);
     EXPECT_EQ(plugin.sample, "Flute");
+
+    constexpr uint32_t project = 0x58507374; // "XPst"
+    Utils::KCStMemObj chunk;
+    plugin.GetChunk(project, chunk, true);
+    plugin.missing = "Flute";
+    plugin.SetChunk(project, Utils::KCStConstMemObj(chunk.GetPtr(), chunk.GetPtrSize()));
+    std::string name = "Soft", file = folder / userFolder + "Lead.xps";
+    EXPECT_EQ(own.RenamePreset(alg, Preset::eCategoryUser, "Lead", name, file, true), 0);
+    EXPECT_EQ(plugin.GetSetupName().view(), "Soft");
+    EXPECT_EQ(save(), ePresetFileProblem);
 }
 
 TEST(UndoCommands, StepsTakeLittleMoreThanTheirValues) {
