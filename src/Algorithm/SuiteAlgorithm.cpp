@@ -182,7 +182,8 @@ SuiteChildrenBaseAlg::TranslateTextToState_Self(size_t param, const KCFixedStrin
     if (present == text && m_ShownTrackName == text) return eTextNotTranslated;
     SetTrackNameVariables(text.c_str());
     constexpr intptr_t kTrackName = 101;
-    CallHost(KPAPI_PROCESS_MEMORY::eHostMessage, reinterpret_cast<void*>(kTrackName),
-             const_cast<char*>(text.c_str()));
+    RunWithoutLock([this, name = std::string(text.view())]() mutable {
+        CallHost(KPAPI_PROCESS_MEMORY::eHostMessage, reinterpret_cast<void*>(kTrackName), name.data());
+    });
     return eTextTranslated;
 }

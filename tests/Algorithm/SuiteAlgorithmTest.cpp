@@ -206,6 +206,18 @@ TEST_F(SuiteAlgorithm, ShowsTheTracksName) {
     EXPECT_EQ(state, 1);
     EXPECT_EQ(shown(), "Vox");
     EXPECT_EQ(files.host.Operations(), std::vector<int>{87});
+
+    std::string heard;
+    files.host.onOther = [&](const FakeHost::Entry& call) {
+        EXPECT_FALSE(suite.IsLockedByMe()) << "the host may wait for a thread that shows the name";
+        heard = static_cast<const char*>(call.b);
+    };
+    {
+        const KCAlgorithmLocker typing(suite);
+        suite.TranslateTextToState_Self(Suite::eTrack, KCFixedString<31>("Bass"), state);
+    }
+    EXPECT_EQ(heard, "Bass");
+    files.host.onOther = nullptr;
 }
 
 TEST_F(SuiteAlgorithm, TakesATracksNameFromATextEntry) {
