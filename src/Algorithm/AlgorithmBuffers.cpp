@@ -38,7 +38,7 @@ int KCAlgorithmMemory::SendBuffers(KTBuffers* chain, int operation) {
 
 int KCAlgorithmMemory::SendAndFreeBuffers(KTBuffers*& chain, int operation, bool send) {
     if (!chain) return 0;
-    if (send && operation == eHostExecute && m_Alg.IsLockedByMe() && m_Unsent && *m_Unsent) {
+    if (send && operation == eHostExecute && m_Alg.IsLockedByMe() && m_Unsent) {
         *m_Unsent = ChainBufs(*m_Unsent, std::exchange(chain, nullptr));
         return 0;
     }

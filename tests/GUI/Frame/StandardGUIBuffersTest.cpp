@@ -53,6 +53,15 @@ TEST_F(StandardGUIBuffers, TellTheHostOfTextBoxes) {
 
 /// The host answers each touch, value and release with values of its own.
 struct AnsweringHost : testing::Test {
+    /// A change may show another page, which has no coefficient. The host hears of it, too.
+    struct Paging : TestPlugin {
+        using TestPlugin::TestPlugin;
+        KTBuffers* UpdateParamSelf(size_t id) override {
+            if (tellsPage && id != 4) NotifyAutomation(4);
+            return TestPlugin::UpdateParamSelf(id);
+        }
+        bool tellsPage = false;
+    };
     struct Knob : TestControl {
         using TestControl::TestControl;
         KTBuffers* MouseDownSelf(KCEventData* event, KURect<double>* limits, bool& hideCursor) override {
@@ -71,9 +80,9 @@ struct AnsweringHost : testing::Test {
         };
         instance.bundle.Write("GUIXML/1000.xml", "<GUITree version='4'><Control_List>" + control("Gain") +
                                                      control("Level") + control("Late") + control("Mode") +
-                                                     "</Control_List></GUITree>");
+                                                     control("Page") + "</Control_List></GUITree>");
         instance.Start(4);
-        for (int i = 0; i < 4; ++i) plugin.SetAutomationRefCons(i, 1, 1);
+        for (int i = 0; i < 5; ++i) plugin.SetAutomationRefCons(i, 1, 1);
         gui = std::make_unique<InputGUI>(instance);
     }
 
@@ -84,9 +93,10 @@ struct AnsweringHost : testing::Test {
                 for (unsigned i = 0; i < 4; ++i) plugin.SetControllerValue(i, i == 3 ? 3 : 500);
                 int answers = 0;
                 instance.host.onOther = [&](const FakeHost::Entry& call) {
-                    if (call.operation == told)
-                        plugin.SetControllerValue(answered,
-                                                  answered == 3 ? 5 + ++answers % 3 : 100 + ++answers);
+                    if (call.operation != told) return;
+                    const bool tellsPage = std::exchange(plugin.tellsPage, false);
+                    plugin.SetControllerValue(answered, answered == 3 ? 5 + ++answers % 3 : 100 + ++answers);
+                    plugin.tellsPage = tellsPage;
                 };
                 gesture();
                 instance.host.onOther = nullptr;
@@ -117,8 +127,13 @@ struct AnsweringHost : testing::Test {
         </Scale></Parameter><Parameter Name="Level"><Scale><ScaleType>linear</ScaleType><Maximum>1000</Maximum>
         </Scale></Parameter><Parameter Name="Late"><Scale><ScaleType>linear</ScaleType><Maximum>1000</Maximum>
         </Scale><Flags><DontUpdateWhileDrag/></Flags></Parameter><Parameter Name="Mode"><Scale><ScaleType>toggle
-        </ScaleType><Resolution>9</Resolution></Scale></Parameter></P>)"};
-    TestPlugin& plugin = *instance.plugin;
+        </ScaleType><Resolution>9</Resolution></Scale></Parameter><Parameter Name="Page"><Scale><ScaleType>linear</ScaleType>
+        <Maximum>1000</Maximum></Scale></Parameter></P>)"};
+    Paging& plugin = [this]() -> Paging& {
+        instance.plugin->Dispose();
+        instance.plugin = std::make_unique<Paging>(instance.info, instance.container);
+        return static_cast<Paging&>(*instance.plugin);
+    }();
     std::unique_ptr<InputGUI> gui;
 };
 
@@ -132,6 +147,7 @@ TEST_F(AnsweringHost, IsHeardLast) {
     gui->Register(late, 2, {kUp});
     gui->Register(pad, 0, {kUp, eRegisterOptionReset});
     gui->Register(pad, 1, {kSideways, eRegisterOptionReset});
+    gui->Register(pad, 4, {kSideways});
     const auto selectBoth = [&] {
         gui->GoHome(true);
         a.SetSelection(3, true);
@@ -168,13 +184,18 @@ TEST_F(AnsweringHost, IsHeardLast) {
     for (const int control : {0, 2, 3}) Expect("a text", [&] { type(control); });
 
     using enum KCTouchEvent::KEFlags;
-    Expect("two fingers", [&] {
-        gui->GoHome(true);
-        Touch({At(1, eWentDown, 10, 10)});
-        Touch({At(1, eMoved, 10, 4), At(2, eWentDown, 30, 10)});
-        Touch({At(2, eMoved, 30, 4), At(1, eWentUp, 10, 4)});
-        Touch({At(2, eWentUp, 30, 4)});
-    });
+    for (const bool tellsPage : {false, true}) {
+        plugin.tellsPage = tellsPage;
+        Expect("a drag beside a page", [&] { drag(10); });
+        Expect("two fingers", [&] {
+            gui->GoHome(true);
+            Touch({At(1, eWentDown, 10, 10)});
+            Touch({At(1, eMoved, 10, 4), At(2, eWentDown, 30, 10)});
+            Touch({At(2, eMoved, 30, 4), At(1, eWentUp, 10, 4)});
+            Touch({At(2, eWentUp, 30, 4)});
+        });
+    }
+    plugin.tellsPage = false;
 
     auto& radio = gui->Add<CRadioButton_X>("Radio", {0, 80, 20, 100});
     gui->Register(radio, 3, {eRegisterRadioButton});
