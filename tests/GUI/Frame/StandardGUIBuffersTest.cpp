@@ -60,6 +60,10 @@ struct AnsweringHost : testing::Test {
             if (tellsPage && id != 4) NotifyAutomation(4);
             return TestPlugin::UpdateParamSelf(id);
         }
+        KTBuffers* InitAlgSelf(bool) override {
+            for (int i = 0; i < GetCoefsNum(); ++i) ConvertFracToCoefs(GetParamRealWorld(size_t(i)), i);
+            return PrepareCoefBuffer(0, GetCoefsNum(), GetPointerToCoef(GetActiveSetup(), 0), true);
+        }
         bool tellsPage = false;
     };
     struct Knob : TestControl {
@@ -222,6 +226,23 @@ TEST_F(AnsweringHost, IsHeardLast) {
             EXPECT_NE(plugin.GetParamState(1), 500);
             gui->DeSelectAllControls();
         });
+}
+
+TEST_F(AnsweringHost, MayRestoreAndRestart) {
+    gui->Register(gui->Add<Knob>("A", {0, 0, 20, 20}), 0, {eRegisterMouseVertical});
+    bool hasAnswered = false;
+    instance.host.onOther = [&](const FakeHost::Entry& call) {
+        if (call.operation != eHostAutomationValue || std::exchange(hasAnswered, true)) return;
+        int states[] = {77, 0, 0, 0, 0};
+        plugin.LoadStatesFromBuffer(states, 5, eSetupA);
+        plugin.InitAlg(true);
+    };
+    gui->Press(10, 10);
+    gui->Move(10, 4);
+    EXPECT_EQ(instance.host.Word<float>(ProcessMemory::eCoefficients, 0), 77);
+    EXPECT_TRUE(instance.host.live.empty());
+    gui->Release(10, 4);
+    instance.host.onOther = nullptr;
 }
 
 TEST(AssignMode, MarksAutomatableControlsAndNothingElse) {
