@@ -133,6 +133,11 @@ TEST_F(Automation, TheHostHearsOfTouchesAndReleasesInTurn) {
     plugin.Release(0);
     EXPECT_THAT(instance.host.Operations(),
                 ElementsAre(eHostAutomationTouch, eHostAutomationTouch, eHostAutomationRelease));
+    plugin.SetAutomationRefCons(0, 0, 0);
+    plugin.Touch(0);
+    plugin.SetAutomationRefCons(0, 1, 100);
+    plugin.NotifyAutomation(0);
+    EXPECT_EQ(instance.host.Count(eHostAutomationRelease), 2u);
     instance.host.Forget();
     bool hasLeft = false;
     instance.host.onOther = [&](const FakeHost::Entry&) { // or does so while it hears of the touch
@@ -356,6 +361,22 @@ TEST_F(Automation, WhatTheUserHoldsStaysHeld) {
     plugin.UnLockAlg();
     EXPECT_EQ(releases(), 4u) << "of the other one";
     plugin.LockAlg();
+}
+
+TEST_F(Automation, APluginMayChooseWhatAPresetTouches) {
+    struct Chooser : TestPlugin {
+        using TestPlugin::TestPlugin;
+        void TouchAllPararms() override { Touch(0); }
+    };
+    instance.plugin = std::make_unique<Chooser>(instance.info, instance.container);
+    instance.bundle.Write("GUIXML/1000.xml",
+                          "<GUITree version='4'>" + Control("Level", "Level") + "</GUITree>");
+    instance.Start();
+    instance.plugin->SetAutomationRefCons(0, 1, 100);
+    instance.plugin->SetPluginValue_bool("NotifyTouchReleaseOnPresetLoad", true);
+    instance.plugin->UpdateControlsFromParams(eSetupActive);
+    EXPECT_EQ(instance.host.Count(eHostAutomationTouch), 1u);
+    EXPECT_EQ(instance.host.Count(eHostAutomationRelease), 1u);
 }
 
 TEST_F(Automation, TheHostHearsOneGestureWhereTheUsersAndTheInstancesOwnOverlap) {

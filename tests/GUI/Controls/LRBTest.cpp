@@ -52,9 +52,9 @@ struct Plugin : TestPlugin {
         return freq.GetName() == name ? &freq : nullptr;
     }
     void Touch(size_t id) override {
-        held.insert(id);
         TestPlugin::Touch(id);
         if (onTouch) onTouch(id);
+        held.insert(id); // another automation control hears of it last
     }
     void Release(size_t id) override {
         held.erase(id);
@@ -169,9 +169,10 @@ TEST_F(LRB, ANewWindowShowsTheChannelThatAutomationTurns) {
 
 TEST_F(LRB, WhatIsHeldIsReleasedThoughTheControlHasLostIt) {
     auto& plugin = static_cast<Plugin&>(*instance.plugin);
-    const auto clickWhileTheHostHearsOf = [&](size_t heard, short click) {
+    const auto clickWhileTheHostHearsOf = [&](size_t heard, short click, bool letsGo = false) {
         plugin.onTouch = [&](size_t param) {
             if (param == heard) Click(click);
+            if (param == heard && letsGo) Control("Freq").Release();
         };
         Control("Freq").Touch();
         Control("Freq").Release();
@@ -182,6 +183,8 @@ TEST_F(LRB, WhatIsHeldIsReleasedThoughTheControlHasLostIt) {
     clickWhileTheHostHearsOf(eFreqLeft, kRight);
     Click(kLink);
     clickWhileTheHostHearsOf(eFreqLeft, kLink); // the last one now
+    Click(kLink);
+    clickWhileTheHostHearsOf(eFreqLeft, kLink, true);
 }
 
 struct SkinnedLRB : LRB {
