@@ -35,6 +35,7 @@ struct Box : TestControl {
     }
     KTBuffers* TouchPinchGesture(double horizontal, double vertical) override {
         changes.emplace_back(horizontal, vertical);
+        if (onPinch) onPinch();
         return nullptr;
     }
     KTBuffers* MouseDrawSelf(KCEventData*, double x, double y, KURect<double>*) override {
@@ -42,6 +43,7 @@ struct Box : TestControl {
         return nullptr;
     }
     std::function<KTBuffers*(KCEventData*)> onTouchDown;
+    std::function<void()> onPinch;
 };
 
 /// Its faders belong together.
@@ -155,6 +157,12 @@ TEST_F(StandardGUITouch, TwoFingersPinch) {
     Touch({At(1, eMoved | ePinch, 300, 20), At(2, eMoved, 350, 20)});
     Touch({At(1, eMoved | ePinch, 300, 20), At(2, eMoved, 355, 20)});
     EXPECT_EQ(box.changes, (std::vector<KCPoint2D<double>>{{0, 0}, {50, 0}}));
+    box.onPinch = [&] { // the host hears of a touch, and chooses another skin
+        gui->LetGo(&box);
+        Heard(box);
+    };
+    Touch({At(1, eMoved | ePinch, 300, 20), At(2, eMoved, 360, 20)});
+    EXPECT_EQ(Heard(box), "release ") << "also what was touched after that";
     Touch({At(2, eMoved | ePinch, 355, 20), At(1, eWentUp, 300, 20)});
     gui->Click(310, 20);
     EXPECT_TRUE(Heard(box).ends_with("down up release ")) << "no finger is left";
