@@ -1,9 +1,11 @@
 #pragma once
 
+#include "Core/MemObj.h"
 #include "GUI/Frame/StandardGUI.h"
 #include "support/TestPlugin.h"
 
 #include <memory>
+#include <vector>
 
 /// A GUI of boxes, and a mouse and keys that go straight to it.
 class InputGUI : public CStandardGUI_X {
@@ -62,6 +64,22 @@ public:
         event.SetMouseWheelDelta(steps);
         event.SetMouseWheelAxis(axis);
         DoMouseWheelBase(&event);
+    }
+
+    // Fingers
+    static PluginViewManager::KCTouchEvent At(int id, uint32_t flags, short x, short y) {
+        PluginViewManager::KCTouchEvent touch;
+        touch.touchID = id;
+        touch.flags = flags;
+        touch.location = {x, y};
+        return touch;
+    }
+    /// Whether the GUI has used it.
+    bool Touch(std::vector<PluginViewManager::KCTouchEvent> touches) {
+        Utils::KCStMemObj list(touches.data(), touches.size() * sizeof touches[0]);
+        bool handled = false;
+        DoTouch(list, handled);
+        return handled;
     }
 
     /// False: the host gets the key.

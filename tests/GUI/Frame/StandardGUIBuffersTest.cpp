@@ -113,18 +113,8 @@ struct AnsweringHost : testing::Test {
             }
     }
 
-    static KCTouchEvent At(int id, uint32_t flags, short x, short y) {
-        KCTouchEvent touch;
-        touch.touchID = id;
-        touch.flags = flags;
-        touch.location = {x, y};
-        return touch;
-    }
-    void Touch(std::vector<KCTouchEvent> touches) {
-        Utils::KCStMemObj list(touches.data(), touches.size() * sizeof(KCTouchEvent));
-        bool handled = false;
-        gui->DoTouch(list, handled);
-    }
+    static constexpr auto At = InputGUI::At;
+    bool Touch(std::vector<KCTouchEvent> touches) { return gui->Touch(std::move(touches)); }
 
     TestInstance instance{
         R"(<P><Parameter Name="Gain"><Scale><ScaleType>linear</ScaleType><Maximum>1000</Maximum>

@@ -68,20 +68,8 @@ struct StandardGUITouch : testing::Test {
         gui->Register(box, param, {gesture});
         return box;
     }
-    static KCTouchEvent At(int id, uint32_t flags, short x, short y) {
-        KCTouchEvent touch;
-        touch.touchID = id;
-        touch.flags = flags;
-        touch.location = {x, y};
-        return touch;
-    }
-    /// Whether the GUI has used it.
-    bool Touch(std::vector<KCTouchEvent> touches) {
-        Utils::KCStMemObj list(touches.data(), touches.size() * sizeof(KCTouchEvent));
-        bool handled = false;
-        gui->DoTouch(list, handled);
-        return handled;
-    }
+    static constexpr auto At = InputGUI::At;
+    bool Touch(std::vector<KCTouchEvent> touches) { return gui->Touch(std::move(touches)); }
     bool Finger(uint32_t flags, short x, short y) { return Touch({At(1, flags, x, y)}); }
     double State(size_t param = kGain1) const { return instance.plugin->GetParamState(param); }
 
