@@ -206,6 +206,21 @@ TEST_F(UndoInAWindow, AGestureKeepsItsNameWhateverComesInBetween) {
     EXPECT_EQ(Steps(), "Gain|Freq|Switch Setup|Freq|");
 }
 
+TEST_F(UndoInAWindow, TheSideChainStaysUnlessThePresetHasSwitchedIt) {
+    for (const bool switches : {false, true}) {
+        plugin.ChangeSideChainActive(0);
+        Preset::CPresetInfo preset;
+        preset.SetPresetName(switches ? "Ducked" : "Plain");
+        if (switches) preset.SetVST24SideChainActive(1);
+        preset.SetPresetData(new Preset::sPresetData);
+        plugin.GetPresetsManager()->LoadPresetToPlugin(CPublicAlg(&plugin), preset, true);
+        gui->PostLoadMenu(plugin.GetPresetsManager());
+        plugin.ChangeSideChainActive(1);
+        gui->System_ExecuteUndo(1);
+        EXPECT_EQ(plugin.IsSideChainActive(), !switches);
+    }
+}
+
 TEST_F(UndoInAWindow, NotchesOfTheWheelAreOneStepUntilAProjectIsRestored) {
     for (int i = 0; i < 3; ++i) gui->Wheel(kGain, 100, 5);
     EXPECT_EQ(Steps(), "Gain|");
