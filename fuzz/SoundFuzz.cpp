@@ -143,6 +143,8 @@ private:
         if (!played) {
             played.emplace(who < 2 ? "Tone" : "Pads", who * SoundInstance::kHeight);
             Settle();
+            m_Deed = {};
+            FollowPresets(*played); // it begins with the default one
         }
         return *played;
     }
