@@ -86,22 +86,21 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
     const KCFixedString<127> name = preset.GetPresetName(), group = preset.GetGroupType();
     if (const CPresetsManager* presets = m_Alg.GetPresetsManager()) presets->CompleteFromList(alg, preset);
     int error = eGenericErr;
-    bool isLoaded = false;
     if (hasFile && CPresetAPI::ReadDefaultPresetFromFile(alg, preset)) {
         if (request.contains("group")) preset.SetGroupType(group.c_str()); // as lists show it
         if (CPresetsManager* presets = m_Alg.GetPresetsManager()) {
             KSMenuItems blocks;
-            // As in the menu: the user's presets come with all of the plug-in's data.
-            if (preset.IsFromFactoryOrDynamicFactorySections())
+            // As in the menu, user's presets come with all of the plug-in's data unless a part is chosen.
+            if (preset.IsFromFactoryOrDynamicFactorySections() ||
+                preset.GetChosenMenuItemType() != eMenuLoadPreset)
                 CPresetAPI::EditPresetSpecificInfo(alg, preset, blocks);
             error =
                 presets->LoadMenu_HandlePresetPerItemType(alg, preset.GetChosenMenuItemType(), &preset,
                                                           KCFixedString<255>(action.c_str()), false, {}, {});
-            isLoaded = !watch.IsGone() && presets->WasPresetLoaded();
+            if (watch.IsGone()) return; // while a question was open
+            if (presets->WasPresetLoaded()) UpdateUndoRedoEventsFromPresetBrowser();
         }
     }
-    if (watch.IsGone()) return; // while a question was open
-    if (isLoaded) UpdateUndoRedoEventsFromPresetBrowser();
     const KCFixedString<127> status =
         KCFixedString<127>("preset ")
         << name

@@ -8,7 +8,7 @@ namespace {
 using namespace Preset;
 using testing::ElementsAre;
 
-/// Remembers the blocks that it is given.
+/// Remembers the blocks that it is given, and has names of its own for them.
 class BlocksPlugin : public TestPlugin {
 public:
     using TestPlugin::TestPlugin;
@@ -21,6 +21,12 @@ protected:
             loaded +=
                 std::string(block->GetTagName().c_str()) + (block->GetDataSize() ? " " : " without data ");
         return 0;
+    }
+    EReplyFromPresetFilter QueryPresetFilterSelf(EQueryPresetFilter query, KCFixedStringBase& text,
+                                                 CPresetInfo*, int) override {
+        if (query != eQueryEditedBlock) return eReplyDefault;
+        text.append(" alone");
+        return eReplyBlockOffer;
     }
 };
 
@@ -73,6 +79,14 @@ TEST_F(PresetsManagerActions, LoadsAllOrAPartOfAPreset) {
 
     EXPECT_EQ(Do(eMenuLoadPreset), ePresetInfoNotFound);
     EXPECT_FALSE(manager.WasPresetLoaded());
+
+    std::string answer, action; // the preset browser
+    const std::string request =
+        R"({"action":"loadSelectedPreset","preset":"Lead","categoryType":"User","presetAction":"Text alone",)"
+        R"("presetActionItemType":9,"file":")" +
+        (folder / "E.xps") + "\"}";
+    plugin.browser_base_search_entry_impl(request.c_str(), answer, action);
+    EXPECT_EQ(plugin.loaded, "Text ");
 }
 
 TEST_F(PresetsManagerActions, DeletesAPresetAndWhatIsLeftOfItsFile) {
