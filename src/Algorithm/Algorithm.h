@@ -557,7 +557,7 @@ private:
         return id < m_Params.size() ? m_Params[id] : NoParam();
     }
     static const sCONTROL_PARAM& NoParam();
-    void NotifyPresetModified(const sCONTROL_PARAM&);
+    void NotifyPresetModified(const sCONTROL_PARAM&, bool hasOtherChanged);
     /// Returns the chain, and behind it what the host answered.
     KTBuffers* NotifyChange(size_t id, KTBuffers* chain);
 

@@ -143,8 +143,10 @@ void KCAlgorithmBrowser::ResetParams() {
         m_Alg.SetUpdateAlgRequired();
         for (sCONTROL_PARAM& param : m_Alg.m_Params) {
             if (param.dRealWorld[setup] == param.dResetRealWorld) continue;
+            const double& other = param.dRealWorld[m_Alg.GetPassiveSetup()];
+            const double before = other;
             param.ResetRealWorldAndUpdate(setup);
-            m_Alg.NotifyPresetModified(param); // in both setups, if they share it
+            m_Alg.NotifyPresetModified(param, other != before);
         }
         if (KCLinkGroups* groups = m_Alg.GetLinkGroupsObject()) groups->AtUpdateAlg();
         m_Alg.UpdateControlsFromParams(setup); // the host hears of them, as of a preset's

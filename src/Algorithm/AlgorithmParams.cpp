@@ -102,12 +102,11 @@ bool cALGORITHM::IsUpdateParamAlwayesRequired(size_t id) const {
            flags.Test(eParamFlagAlwaysUpdate) || param.IsNeedToReset();
 }
 
-void cALGORITHM::NotifyPresetModified(const sCONTROL_PARAM& param) {
+void cALGORITHM::NotifyPresetModified(const sCONTROL_PARAM& param, bool hasOtherChanged) {
     if (!IsParamChangingPreset(param.GetFlags())) return;
     Broadcaster()->PresetModified(m_ActiveSetup);
     const EPluginSetup other = GetPassiveSetup();
-    if (param.GetFlags().Test(eParamFlagSetupsCommon))
-        SetPresetMark({true, GetPresetMark(other).values}, other);
+    if (hasOtherChanged) SetPresetMark({true, GetPresetMark(other).values}, other);
 }
 
 KTBuffers* cALGORITHM::NotifyChange(size_t id, KTBuffers* chain) {
@@ -130,7 +129,7 @@ KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
     const double before = param.dRealWorld[setup];
     param.dState[setup] = state;
     param.UpdateRealWorldFromState(setup);
-    param.ShareValue(setup);
+    const bool hasOtherChanged = param.ShareValue(setup);
     const double now = param.dRealWorld[setup];
     const bool hasChanged = std::abs(now - before) >= kSameValue;
     if (!hasChanged && !isAlwaysRequired) {
@@ -139,7 +138,8 @@ KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
     }
 
     KTBuffers* chain = UpdateParamSelf(id);
-    if (now != (param.m_bDragFinished ? param.m_dOriginalDragRealWorld : before)) NotifyPresetModified(param);
+    if (now != (param.m_bDragFinished ? param.m_dOriginalDragRealWorld : before))
+        NotifyPresetModified(param, hasOtherChanged);
     return notify ? NotifyChange(id, chain) : chain;
 }
 
@@ -155,9 +155,9 @@ KTBuffers* cALGORITHM::UpdateParamRealWorld(size_t id, double realWorld) {
 
     param.dRealWorld[setup] = realWorld;
     param.UpdateStateFromRealWorld(setup);
-    param.ShareValue(setup);
+    const bool hasOtherChanged = param.ShareValue(setup);
     KTBuffers* chain = UpdateParamSelf(id);
-    if (hasChanged) NotifyPresetModified(param);
+    if (hasChanged) NotifyPresetModified(param, hasOtherChanged);
     return chain;
 }
 

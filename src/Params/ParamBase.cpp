@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdint>
 #include <mutex>
+#include <utility>
 
 namespace kvKelvoV13_1_0_186 {
 
@@ -304,11 +305,11 @@ void KCParam_Base::CopySetup(EPluginSetup from, EPluginSetup to) {
     UpdateParamDisplay();
 }
 
-void KCParam_Base::ShareValue(EPluginSetup from) {
-    if (!m_Flags.Test(eParamFlagSetupsCommon)) return;
+bool KCParam_Base::ShareValue(EPluginSetup from) {
+    if (!m_Flags.Test(eParamFlagSetupsCommon)) return false;
     const EPluginSetup other = from == eSetupA ? eSetupB : eSetupA;
     dState[other] = dState[from];
-    dRealWorld[other] = dRealWorld[from];
+    return std::exchange(dRealWorld[other], dRealWorld[from]) != dRealWorld[from];
 }
 
 void KCParam_Base::SetDisplayFunc(KTDisplayFunc function) {

@@ -87,12 +87,13 @@ TEST(AlgorithmBrowser, DefaultLeavesTheUsersPresetAlone) {
         const std::string before = folder.Read("Lead.xps");
         EXPECT_EQ(plugin.GetPresetsManager()->UserExternalPresetFile_Open(alg, folder.Path("Lead.xps")), 0);
         ASSERT_EQ(plugin.GetParamState(0), 700);
+        plugin.GetParam(0)->dRealWorld[eSetupB] = hasOthers; // the reset value is 0
         EXPECT_EQ(Ask(plugin, R"({"action":"loadDefaultPreset"})"),
                   R"({"action":"loadDefaultPreset","errorCode":0})");
         EXPECT_EQ(plugin.GetParamState(0), 0);
         EXPECT_TRUE(plugin.GetSetupName().empty());
         EXPECT_FALSE(plugin.IsPresetModified());
-        EXPECT_TRUE(plugin.IsPresetModified(eSetupB)); // which shares the value
+        EXPECT_EQ(plugin.IsPresetModified(eSetupB), hasOthers) << "they share the value";
         EXPECT_EQ(Ask(plugin, R"({"action":"save"})"), R"({"action":"save","errorCode":1})");
         EXPECT_EQ(folder.Read("Lead.xps"), before);
         gui->System_ExecuteUndo(1);
