@@ -237,10 +237,12 @@ int KCAlgorithmPresets::LoadStatesFromPreset(sPresetData* data, EPluginSetup set
         sCONTROL_PARAM& param = m_Alg.m_Params[id];
         if (IsLeftAloneByPresets(param)) continue;
         const int marker = id < covered ? data->GetMarker(id) : GetExtraAction(id);
-        if (marker == Preset::eValueGiven && data->m_States[id] >= 0)
-            LoadState(param, setup, data->m_States[id]);
-        else if (marker == Preset::eValueReset)
+        if (marker == Preset::eValueGiven && data->m_States[id] >= 0) {
+            LoadState(param, setup, data->m_States[id]); // or the first step of that value
+            if (param.GetType() == eParamTypeDiscrete) param.UpdateStateFromRealWorld(setup);
+        } else if (marker == Preset::eValueReset) {
             LoadState(param, setup, param.dResetState);
+        }
     }
     return EndLoadOfParams(setup, true);
 }

@@ -201,6 +201,9 @@ TEST_F(AlgorithmPresets, StatesOfOldPresetsAndHosts) {
         EXPECT_EQ(plugin.GetParamState(1), state) << loaded;
         EXPECT_EQ(plugin.GetParamRealWorld(1), value) << loaded;
     }
+    data->m_States = {0, 2};
+    EXPECT_EQ(plugin.LoadFromPreset(&old, false), 0);
+    EXPECT_EQ(plugin.GetParamState(1), 0) << "a preset brings the value, which the first step has, too";
 }
 
 TEST_F(AlgorithmPresets, ALoadThatFailsLeavesNoLockBehind) {
