@@ -317,13 +317,13 @@ TEST_F(PresetsManagerFiles, CopiesNeedAnOriginal) {
     EXPECT_EQ(manager.AddPresetToFile(alg, "c", eCategoryExternalFile, false, &there, false, file),
               ePresetFileProblem);
     EXPECT_EQ(folder.Read("E.xps"), after);
-    EXPECT_EQ(manager.AddPresetToFile(alg, "d", eCategoryExternalFile, false, &there, true, file), 0);
-    EXPECT_EQ(instance.plugin->GetSetupName().view(), "d");
-    EXPECT_EQ(instance.plugin->GetParamRealWorld(0), 1) << "it is heard, too";
 
-    EXPECT_EQ(manager.AddPresetToFile(alg, "e", eCategoryExternalFile, false, nullptr, true, file), 0);
-    EXPECT_EQ(instance.plugin->GetSetupName().view(), "e") << "an empty one, which changes no sound";
-    EXPECT_EQ(instance.plugin->GetParamRealWorld(0), 1);
+    instance.plugin->GetParam(0)->SetRealWorldAndUpdate(5, eSetupA);
+    for (const auto& [name, original] : {std::pair("d", &there), {"e", nullptr}}) {
+        EXPECT_EQ(manager.AddPresetToFile(alg, name, eCategoryExternalFile, false, original, true, file), 0);
+        EXPECT_EQ(instance.plugin->GetSetupName().view(), name);
+        EXPECT_EQ(instance.plugin->GetParamRealWorld(0), 5) << "it is the current one, and not loaded";
+    }
 }
 
 } // namespace
