@@ -1,7 +1,6 @@
 #include "Presets/PresetInfo.h"
 
 #include "Core/Version.h"
-#include "Files/PathRef.h"
 #include "Presets/PluginSpecific.h"
 #include "Presets/PresetData.h"
 
@@ -22,12 +21,6 @@ void Add(std::function<void(CPresetInfo&)> move) {
     const std::lock_guard guard(g_MovesLock);
     g_Moves.push_back(std::move(move));
     g_NumMoves = g_Moves.size();
-}
-
-/// Also when a link leads to its folder. No file need be there any more, and another one may have come.
-bool IsSamePlace(const FM::KCStPath& a, const FM::KCStPath& b) {
-    return a == b || (a.GetLeaf() == b.GetLeaf() &&
-                      FM::IsSameFile(a.GetParent().GetPathRef(), b.GetParent().GetPathRef()));
 }
 
 /// A file may hold presets of one name for several plug-ins.
@@ -123,8 +116,7 @@ void CPresetInfo::AddMove(const CPresetInfo& former, const KCFixedString<127>& n
                           const KCFixedString<127>& next) {
     Add([=, file = FM::KCStPath(former), old = former.GetPresetName(), type = former.GetGenericType(),
          group = former.GetGroupInFile()](CPresetInfo& held) {
-        const bool isThere = IsSamePlace(held, file) || FM::IsSameFile(held.GetPathRef(), file.GetPathRef());
-        if (!isThere || !IsOfOneType(held.GetGenericType(), type)) return;
+        if (!held.KCStPath::operator==(file) || !IsOfOneType(held.GetGenericType(), type)) return;
         if (held.GetPresetName() == name)
             held.m_Header.m_PresetName = next;
         else if (held.GetPresetName() == old && (!held.GetGroupInFile() || held.GetGroupInFile() == group))
@@ -134,9 +126,9 @@ void CPresetInfo::AddMove(const CPresetInfo& former, const KCFixedString<127>& n
 
 void CPresetInfo::AddMove(const FM::KCStPath& from, const FM::KCStPath& to) {
     Add([=](CPresetInfo& held) {
-        if (IsSamePlace(held, to))
+        if (held.KCStPath::operator==(to))
             held.KCStPath::Clear(); // that file was deleted
-        else if (IsSamePlace(held, from))
+        else if (held.KCStPath::operator==(from))
             held.KCStPath::operator=(to);
     });
 }

@@ -45,14 +45,13 @@ TEST(PresetInfo, ASetupIsFoundByItsNameOrByHavingNone) {
 /// Whoever keeps it: a window, a menu, the host or the undo history.
 TEST(PresetInfo, ARecordFollowsItsPreset) {
     struct {
-        const char *name, *type, *now, *file = "/Bank.xps";
-        CPresetInfo record{CPresetsFileInfo(FM::KCStPath(file))};
+        const char *name, *type, *now;
+        CPresetInfo record{CPresetsFileInfo(FM::KCStPath("/Bank.xps"))};
     } cases[] = {{"Lead", "WFlt", "Solo"},
                  {"Pad", "WFlt", "Pad"},
                  {"Solo", "WFlt", "Solo 1"}, // it was deleted
                  {"Lead", "WEqu", "Lead"},   // another plug-in has one of that name
-                 {"Solo", "WEqu", "Solo"},
-                 {"Lead", "WFlt", "Solo", "/proc/self/root/Bank.xps"}}; // a link leads to the folder
+                 {"Solo", "WEqu", "Solo"}};
     for (auto& held : cases) {
         held.record.SetPresetName(held.name);
         held.record.SetGenericType(held.type);
@@ -64,25 +63,6 @@ TEST(PresetInfo, ARecordFollowsItsPreset) {
         EXPECT_EQ(held.record.GetPresetName().view(), held.now);
         EXPECT_TRUE(FM::KCStPath("/Warm.xps") == held.record);
     }
-}
-
-TEST(PresetInfo, ARecordFollowsThroughALinkToItsFile) {
-    const TempFolder folder;
-    CPresetInfo renamed(CPresetsFileInfo(folder.Write("Bank.xps", "")));
-    renamed.SetPresetName("Lead");
-    std::filesystem::create_symlink(folder / "Bank.xps", folder / "Link.xps");
-    CPresetInfo held(CPresetsFileInfo(folder.Path("Link.xps")));
-    held.SetPresetName("Lead");
-    CPresetInfo::AddMove(renamed, "Solo", "Solo 1");
-    held.FollowMoves();
-    EXPECT_EQ(held.GetPresetName().view(), "Solo");
-
-    std::filesystem::rename(folder / "Bank.xps", folder / "Warm.xps");
-    CPresetInfo::AddMove(folder.Path("Bank.xps"), folder.Path("Warm.xps"));
-    std::filesystem::remove(folder / "Link.xps");
-    std::filesystem::create_symlink(folder / "Warm.xps", folder / "Link.xps"); // by the user
-    held.FollowMoves();
-    EXPECT_TRUE(folder.Path("Link.xps") == held);
 }
 
 TEST(PresetInfo, TextsSayWhatThePresetIs) {
