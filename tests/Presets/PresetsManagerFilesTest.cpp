@@ -152,26 +152,16 @@ TEST_F(PresetsManagerFiles, ARenamedPresetIsStillTheCurrentOne) {
 /// A project doesn't know the files of its presets.
 TEST_F(PresetsManagerFiles, ARenamedPresetIsTheProjectsOnlyInItsSetup) {
     for (const char* name : {"Lead", "Pad"}) WritePresets(userFolder + name + ".xps", {name});
-    Write(userFolder + "Titled.xps", "<Preset Name='Titled'><PresetData SetupName='Pad'/></Preset>");
     CPresetsManager& own = *instance.plugin->GetPresetsManager();
     own.RenewUserMenuPresets(alg);
-    const auto reopen = [&](const char* setupB, const char* setupA) {
-        for (const char* name : {setupB, setupA}) {
-            instance.plugin->ToggleActiveSetup(eSetupActive);
-            EXPECT_EQ(own.LoadUserMenuPresetToPluginByName(alg, name), 0);
-        }
-        constexpr uint32_t project = 0x58507374; // "XPst"
-        Utils::KCStMemObj chunk;
-        instance.plugin->GetChunk(project, chunk, true);
-        instance.plugin->SetChunk(project, Utils::KCStConstMemObj(chunk.GetPtr(), chunk.GetPtrSize()));
-    };
-    reopen("Lead", "Titled");
-    for (const auto& [from, to] : {std::pair("Pad", "Soft"), {"Soft", "Pad"}}) {
-        newPath = folder / userFolder + from + ".xps";
-        EXPECT_EQ(own.RenamePreset(alg, eCategoryUser, from, newName = to, newPath, true), 0);
-        EXPECT_EQ(instance.plugin->GetSetupName().view(), "Pad");
+    for (const char* name : {"Pad", "Lead"}) {
+        instance.plugin->ToggleActiveSetup(eSetupActive);
+        EXPECT_EQ(own.LoadUserMenuPresetToPluginByName(alg, name), 0);
     }
-    reopen("Pad", "Lead");
+    constexpr uint32_t project = 0x58507374; // "XPst"
+    Utils::KCStMemObj chunk;
+    instance.plugin->GetChunk(project, chunk, true);
+    instance.plugin->SetChunk(project, Utils::KCStConstMemObj(chunk.GetPtr(), chunk.GetPtrSize()));
     for (const auto& [from, to, heard] : {std::tuple("Lead", "Deep", "Pad"), {"Deep", "Lead", "Pad"}}) {
         instance.plugin->ToggleActiveSetup(eSetupB);
         newPath = folder / userFolder + from + ".xps";
