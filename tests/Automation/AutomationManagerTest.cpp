@@ -13,6 +13,8 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <chrono>
+#include <future>
 #include <thread>
 
 namespace {
@@ -335,6 +337,17 @@ TEST_F(Automation, MIDITurnsWhatHasLearntIt) {
     EXPECT_EQ(plugin.GetParamState(1), 4);
     Send(KelvoMidiEvent::eNoteOn, 10, 90); // round to the first
     EXPECT_EQ(plugin.GetParamState(1), 0);
+}
+
+TEST_F(Automation, NotesThatNothingFollowsWaitForNobody) {
+    StartWithBoth();
+    std::future<void> played;
+    {
+        const KCAlgorithmLocker lock(plugin); // a window opens
+        played = std::async(std::launch::async, [&] { Send(KelvoMidiEvent::eNoteOn, 60, 100); });
+        EXPECT_EQ(played.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    }
+    played.get();
 }
 
 TEST_F(Automation, WhatTheUserHoldsStaysHeld) {
