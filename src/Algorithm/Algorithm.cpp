@@ -67,6 +67,13 @@ void cALGORITHM::RunWithoutLock(std::function<void()> action) {
         action();
 }
 
+void cALGORITHM::RunInTurn(std::function<void()> action) {
+    if (IsLockedByMe() && !m_ActionsAfterLock.empty())
+        m_ActionsAfterLock.push_back(std::move(action));
+    else
+        action();
+}
+
 void cALGORITHM::ResetAllmembers() {
     m_HasStemSupport = true;
     m_HasPreScan = false;

@@ -119,6 +119,8 @@ public:
     /// At once, or as soon as this thread has given the lock back, unless the instance has gone by then: for
     /// calls that may wait for other threads. They come in turn.
     void RunWithoutLock(std::function<void()> action);
+    /// At once, also under the lock, but behind what waits for it to be given back.
+    void RunInTurn(std::function<void()> action);
     /// Invalid while nobody holds it.
     kvThread::KCThreadRef GetAlgLockHolder() const { return m_AlgLockHolder; }
     bool IsLockedByMe() const { return GetAlgLockHolder() == kvThread::GetCurrentThreadRef(); }

@@ -54,11 +54,12 @@ void KCShellAlgorithmListener::ActiveSetupChanged(EPluginSetup) {
 }
 
 void KCShellAlgorithmListener::Notify(int presetIndex, KPAPI_PROCESS_MEMORY::KEPresetEvent event) const {
-    const KTExecCallBack callBack = m_Algorithm->GetExecCallBack();
-    if (!callBack) return;
-    callBack(KPAPI_PROCESS_MEMORY::eHostPresetEvent, m_Algorithm->GetExecRefcon(),
-             reinterpret_cast<void*>(intptr_t{presetIndex}), reinterpret_cast<void*>(intptr_t{event}),
-             nullptr);
+    m_Algorithm->RunInTurn([alg = m_Algorithm, presetIndex, event] {
+        if (const KTExecCallBack callBack = alg->GetExecCallBack())
+            callBack(KPAPI_PROCESS_MEMORY::eHostPresetEvent, alg->GetExecRefcon(),
+                     reinterpret_cast<void*>(intptr_t{presetIndex}), reinterpret_cast<void*>(intptr_t{event}),
+                     nullptr);
+    });
 }
 
 } // namespace kvKelvoV13_1_0_186

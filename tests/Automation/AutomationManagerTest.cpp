@@ -199,10 +199,12 @@ TEST_F(Automation, WhatIsToldUnderTheLockComesInTurnOnceItIsGivenBack) {
         if (call.operation == eHostAutomationTouch) heard += isLocked ? "!" : "T";
         if (call.operation == eHostAutomationValue) heard += isLocked ? "v" : "!";
         if (call.operation == eHostAutomationRelease) heard += isLocked ? "!" : "R";
+        if (call.operation == eHostPresetEvent) heard += "P";
     };
     {
         const KCAlgorithmLocker lock(plugin);
         plugin.Touch(0);
+        plugin.Broadcaster()->PresetModified(eSetupA);
         plugin.NotifyParamValue(0);
         plugin.Release(0);
         plugin.NotifyAutomation(1);
@@ -210,7 +212,7 @@ TEST_F(Automation, WhatIsToldUnderTheLockComesInTurnOnceItIsGivenBack) {
         plugin.UpdateControlsFromParams(eSetupActive);
         EXPECT_EQ(heard, "");
     }
-    EXPECT_EQ(heard, "TvRTvRTvRTvRTTvvRR");
+    EXPECT_EQ(heard, "TPvRTvRTvRTvRTTvvRR");
 }
 
 TEST(Instance, TheHostMayEndItWhenItHearsOfATouch) {
