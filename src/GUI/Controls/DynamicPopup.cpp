@@ -103,7 +103,7 @@ KTBuffers* KCDynamicPopup::ShowMenu(KCEventData* event, size_t param) {
     if (!extension) return nullptr;
     const short state = isChosen ? item.GetIndex() : -1;
     extension->SetCurrentState(state);
-    KTBuffers* chain = isChosen && pressed.IsControlAlive() ? SetState(*event, state) : nullptr;
+    KTBuffers* chain = isChosen && !IsGone() ? SetState(*event, state) : nullptr;
     extension->MenuSelect();
     if (extension->GetDestroyMenuAfterActivate()) extension->DestroyMenu();
     return chain;
@@ -120,11 +120,9 @@ KTBuffers* KCDynamicPopup::SetState(const KCEventData& event, short state) {
 }
 
 KTBuffers* KCDynamicPopup::TouchUp(KCEventData* event) {
-    CStandardGUI_X& gui = *GetGUI();
-    const KCControlWatch self(gui, this);
     bool hideCursor = true;
     KTBuffers* chain = PressByTouch(event, nullptr, hideCursor);
-    return self.IsAlive() ? gui.ChainBuffers(chain, ReleaseByTouch(event)) : chain;
+    return IsGone() ? chain : GetGUI()->ChainBuffers(chain, ReleaseByTouch(event));
 }
 
 // ---- What modulates a parameter ----
@@ -208,11 +206,10 @@ KTBuffers* KCDynamicPopupWithAlg::MouseDownSelf(KCEventData* event, KURect<doubl
     if (!IsRegisteredToType(eRegisterMouseDown)) return nullptr;
     const Pressed pressed(*this);
     KCMenuItemInfo chosen;
-    if (Activate(event, AtMouse(*GetGUI(), *event, menu.get()), chosen) != 0 || !pressed.IsControlAlive())
-        return nullptr;
+    if (Activate(event, AtMouse(*GetGUI(), *event, menu.get()), chosen) != 0 || IsGone()) return nullptr;
     bool setsParam = true;
     HandleWithSelection(chosen.GetIndex(), setsParam);
-    if (!setsParam || !pressed.IsControlAlive()) return nullptr;
+    if (!setsParam || IsGone()) return nullptr;
     for (KCParamRegistrationData& registration : GetParamRegDataVec())
         if (registration.GetRegisterFlag(eRegisterMouseDown))
             return registration.SetParamValue(1, eRegisterMouseDown, event->GetKeyModifiers());

@@ -14,13 +14,8 @@ using PluginViewManager::KCEventData;
 
 KCMenuControl::KCMenuControl(CStandardGUI_X* gui) : KCGUIControl(gui) { m_Direction = eDirectionToggle; }
 
-KCMenuControl::Pressed::Pressed(KCMenuControl& control)
-    : m_Control(control), m_Watch(*control.GetGUI(), &control) {
-    Set(true);
-}
-KCMenuControl::Pressed::~Pressed() {
-    if (IsControlAlive()) Set(false);
-}
+KCMenuControl::Pressed::Pressed(KCMenuControl& control) : m_Control(control) { Set(true); }
+KCMenuControl::Pressed::~Pressed() { Set(false); }
 void KCMenuControl::Pressed::Set(bool pressed) {
     m_Control.m_IsPressed = pressed;
     m_Control.SetNeedToRedrawControl();

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "GUI/ControlBase/GUIControl.h"
-#include "GUI/Frame/ControlWalk.h"
 
 /// What controls that open a menu have in common: they look pressed as long as it is open.
 class KELVO_API KCMenuControl : public KCGUIControl {
@@ -12,20 +11,18 @@ public:
     KTBuffers* MouseOverSelf(PluginViewManager::KCEventData* event, bool over, bool* modifiers) override;
 
 protected:
-    /// Lives as long as the menu is open. The control may be gone by then.
+    /// Lives as long as the menu is open.
     class Pressed {
     public:
         explicit Pressed(KCMenuControl& control);
         ~Pressed();
         Pressed(const Pressed&) = delete;
         Pressed& operator=(const Pressed&) = delete;
-        bool IsControlAlive() const { return m_Watch.IsAlive(); }
 
     private:
         void Set(bool pressed);
 
         KCMenuControl& m_Control;
-        KCControlWatch m_Watch;
     };
 
     /// Without a picture to draw, a plain rectangle if the control has the flag "DefaultDraw".

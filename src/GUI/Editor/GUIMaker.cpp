@@ -142,8 +142,7 @@ void KCGUIEditorGUIMaker::Do(int action, KCGUIControl* control) {
         m_Owner->GetChanges().Of(*m_GUI, control).isDeleted = true;
         m_GUI->DeleteControl(control, true);
     } else {
-        const KCControlWatch watch(*m_GUI, control);
-        if (short id; ChooseImage(id) && watch.IsAlive() && !IsDone())
+        if (short id; ChooseImage(id) && !control->IsGone() && !IsDone())
             SetControlImage(control, id, action,
                             action >= eFirstState && kStates[action - eFirstState].resizes);
     }

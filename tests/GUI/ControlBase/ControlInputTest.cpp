@@ -311,16 +311,18 @@ TEST_F(ControlInput, AMenuMayEndTheControl) {
     struct Menu : PlainControl {
         using PlainControl::PlainControl;
         KTBuffers* MouseDownSelf(KCEventData*, KURect<double>*, bool&) override {
-            CStandardGUI_X* gui = GetGUI();
-            gui->ForgetControl(this);
-            delete this;
+            GetGUI()->DeleteControl(this, true);
             return nullptr;
         }
     };
-    EXPECT_EQ((new Menu(&gui))->MouseDown(&event, &limits, hideCursor), nullptr);
+    const KCGUIEntryPoint entry(gui);
     auto* menu = new Menu(&gui);
+    gui.AddNewControl(menu, true);
+    EXPECT_EQ(menu->MouseDown(&event, &limits, hideCursor), nullptr);
+    menu = new Menu(&gui);
     KCParamRegistrationData mode(&plugin, kMode, true, KCRegisterInfo(eRegisterMouseVertical, kNoKeys));
     menu->Register(mode);
+    gui.AddNewControl(menu, true);
     EXPECT_EQ(menu->TouchDown(&event, &limits, hideCursor), nullptr);
 }
 

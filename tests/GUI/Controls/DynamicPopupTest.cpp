@@ -85,19 +85,18 @@ TEST_F(DynamicPopup, ATapOpensTheMenuOnce) {
 }
 
 TEST_F(DynamicPopup, TheControlMayGoWhileItsMenuIsOpen) {
-    auto popup = std::make_unique<KCDynamicPopup>(gui.get());
+    auto* const popup = new KCDynamicPopup(gui.get());
     popup->SetDrawableRect({200, 100, 250, 200});
     gui->Register(*popup, kMode, {eRegisterPopUp});
+    gui->AddNewControl(popup, true);
     const Menu& menu = AddMenu(kMode);
     scripted_user user;
-    user.in_menu("deleting the control", [&](platform::menu*) {
-        gui->ForgetControl(popup.get());
-        popup.reset();
-    });
+    user.in_menu("deleting the control", [&](platform::menu*) { gui->DeleteControl(popup, true); });
     user.pick("C");
     gui->event.SetMouseLocation({150, 225});
     gui->event.SetMouseButtonPressed(eMouseButtonLeft, true);
     bool hideCursor = false;
+    const KCGUIEntryPoint entry(*gui);
     EXPECT_EQ(popup->MouseDown(&gui->event, nullptr, hideCursor), nullptr);
     EXPECT_EQ(State(kMode), 0);
     EXPECT_EQ(menu.GetCurrentState(), 2);

@@ -114,19 +114,18 @@ TEST_F(ControlPopupMenu, ASkinMayReplaceTheMenuThatIsOpen) {
 }
 
 TEST_F(ControlPopupMenu, TheControlMayGoWhileItIsOpen) {
-    auto popup = std::make_unique<CPopup_X>(gui.get());
+    auto* const popup = new CPopup_X(gui.get());
     popup->SetDrawableRect({200, 100, 250, 200});
     gui->Register(*popup, kMode, {eRegisterPopUp});
+    gui->AddNewControl(popup, true);
     const XML::CXMLElement element = XMLText::Element((std::string("<Class>") + kWaves + "</Class>").c_str());
     popup->ReadFromXMLWithAlgSelf(&element, &plugin);
-    user.in_menu("deleting the control", [&](platform::menu*) {
-        gui->ForgetControl(popup.get());
-        popup.reset();
-    });
+    user.in_menu("deleting the control", [&](platform::menu*) { gui->DeleteControl(popup, true); });
     user.pick("Noise");
     gui->event.SetMouseLocation({150, 225});
     gui->event.SetMouseButtonPressed(eMouseButtonLeft, true);
     bool hideCursor = false;
+    const KCGUIEntryPoint entry(*gui);
     popup->MouseDown(&gui->event, nullptr, hideCursor);
     EXPECT_EQ(State(kMode), 0);
 }
