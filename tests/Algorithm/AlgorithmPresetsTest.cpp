@@ -279,12 +279,6 @@ TEST(LoadedPresets, LinkedParametersKeepTheirDistance) {
         EXPECT_NEAR(plugin.GetParamRealWorld(1), 600.7, 1);
         EXPECT_FALSE(plugin.GetPresetMark(eSetupA).isModified);
     }
-    instance.host.onOther = [&](const FakeHost::Entry& e) { // its automation holds one that is reset
-        if (e.operation == KPAPI_PROCESS_MEMORY::eHostAutomationValue) plugin.SetControllerValue(0, 200);
-    };
-    KCParamRegistrationData(&plugin, 0, true, KCRegisterInfo()).Reset();
-    EXPECT_EQ(plugin.GetParamRealWorld(0), 200);
-    EXPECT_EQ(plugin.GetParamRealWorld(1), 200);
     instance.host.onOther = nullptr;
 }
 

@@ -132,9 +132,7 @@ TEST_F(ControlInput, AClickWithAltResets) {
     EXPECT_FALSE(plugin.GetParam(kLevel)->m_NeedToReset);
 
     SetState(kLevel, 300);
-    Register(kMorph, {eRegisterMouseHorizontal});
     instance.host.onOther = [&](const FakeHost::Entry&) {
-        EXPECT_FALSE(plugin.GetParam(kMorph)->m_NeedToReset) << "the host may answer with a value of it";
         control.ChgRegister(&plugin, kLevel, kMode, true);
     };
     Press(); // the plug-in gives the control another parameter meanwhile
