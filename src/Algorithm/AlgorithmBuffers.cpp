@@ -38,10 +38,9 @@ int KCAlgorithmMemory::SendBuffers(KTBuffers* chain, int operation) {
 
 int KCAlgorithmMemory::SendAndFreeBuffers(KTBuffers*& chain, int operation, bool send) {
     if (!chain) return 0;
-    if (send && m_Alg.IsLockedByMe() && m_Unsent) {
+    if (send && operation == eHostExecute && m_Alg.IsLockedByMe() && m_Unsent) {
         *m_Unsent = ChainBufs(*m_Unsent, std::exchange(chain, nullptr));
-        if (operation == eHostExecute) return 0;
-        chain = std::exchange(*m_Unsent, nullptr); // at once, and so is all that is older
+        return 0;
     }
     if (send) CallHost(operation, chain);
     return FreeBuffers(chain);

@@ -139,7 +139,7 @@ KTBuffers* X_CMultiField::MouseDownSelf(KCEventData* event, KURect<double>*, boo
     SetFormat();
     const KCPoint2D<short> mouse = event->GetMouseLocation();
     m_Fields.SelectFieldAt(size_t(window->GetCharIndexFromMousePos(mouse.x, mouse.y)));
-    const KCAlgorithmLocker lock(GetGUI()->GetAlg()); // the host hears of it once it is sent
+    const KCGestureLock lock(*GetGUI());
     KTBuffers* chain = EnterOrRestore();
     GetGUI()->ExecuteAndDisposeBuffer(chain);
     return nullptr;
@@ -195,7 +195,7 @@ KTBuffers* X_CMultiField::HandleEditKey(KCEventData* event, bool& handled) {
 void X_CMultiField::SetSelectionSelf() {
     KCGUIControl::SetSelectionSelf();
     if (!m_InEditMode || GetSelection() == eSelectLevelActive || !GetWindow()) return;
-    const KCAlgorithmLocker lock(GetGUI()->GetAlg()); // as for a click
+    const KCGestureLock lock(*GetGUI());
     KTBuffers* chain = EnterOrRestore();
     LeaveTextEditMode();
     GetGUI()->ExecuteAndDisposeBuffer(chain);

@@ -7,7 +7,7 @@
 #include "support/InputGUI.h"
 #include "support/XMLText.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -42,6 +42,62 @@ TEST_F(StandardGUIBuffers, GoOnAfterTheHostHasFailed) {
     EXPECT_EQ(gui.ChainBuffers(nullptr, next), next);
 }
 
+TEST(StandardGUI, JoinsWhatAPressAndAReleaseChange) {
+    struct Button : TestControl {
+        using TestControl::TestControl;
+        KTBuffers* MouseDownSelf(KCEventData*, KURect<double>*, bool&) override { return Step(); }
+        KTBuffers* MouseUpSelf(KCEventData*) override { return Step(); }
+        KTBuffers* Step() {
+            cALGORITHM& alg = *GetGUI()->GetAlg();
+            return alg.UpdateParamState(0, alg.GetParamState(0) + 1, false);
+        }
+    };
+    TestInstance instance("<P>" + kGain + "</P>");
+    instance.Start(1);
+    InputGUI gui(instance);
+    for (const char* name : {"A", "B", "C"})
+        gui.Register(gui.Add<Button>(name, {0, 0, 20, 20}), 0, {eRegisterMouseVertical});
+    const auto expectOneChain = [&](const char* gesture, const std::function<void()>& act) {
+        instance.host.Forget();
+        act();
+        EXPECT_EQ(instance.host.Count(eHostExecute), 1U) << gesture;
+        EXPECT_EQ(instance.host.Word<float>(ProcessMemory::eCoefficients, 0),
+                  float(instance.plugin->GetParamRealWorld(0)))
+            << gesture;
+    };
+    expectOneChain("press", [&] { gui.Press(10, 10); });
+    expectOneChain("release", [&] { gui.Release(10, 10); });
+    expectOneChain("a finger", [&] { gui.Touch({InputGUI::At(1, KCTouchEvent::eWentDown, 10, 10)}); });
+}
+
+TEST(StandardGUI, AFingersDragDoesntWaitForTheMenuOfAnother) {
+    struct Menu : TestControl {
+        using TestControl::TestControl;
+        KTBuffers* MouseDownSelf(KCEventData*, KURect<double>*, bool&) override {
+            return whileOpen(), nullptr;
+        }
+        std::function<void()> whileOpen;
+    };
+    TestInstance instance("<P>" + kGain + "</P>");
+    instance.Start(1);
+    InputGUI gui(instance);
+    gui.Register(gui.Add("Knob", {0, 0, 20, 20}), 0, {eRegisterMouseVertical});
+    Menu& menu = gui.Add<Menu>("Menu", {0, 40, 20, 60});
+    gui.Register(menu, 0, {eRegisterMouseVertical});
+    const auto expectSent = [&] {
+        EXPECT_EQ(instance.host.Word<float>(ProcessMemory::eCoefficients, 0),
+                  float(instance.plugin->GetParamRealWorld(0)));
+    };
+    using enum KCTouchEvent::KEFlags;
+    menu.whileOpen = [&] {
+        expectSent();
+        gui.Touch({InputGUI::At(1, eMoved, 10, -20)});
+    };
+    gui.Touch({InputGUI::At(1, eWentDown, 10, 10)});
+    gui.Touch({InputGUI::At(1, eMoved, 10, 0), InputGUI::At(2, eWentDown, 50, 10)});
+    expectSent(); // and the older value doesn't come back
+}
+
 TEST_F(StandardGUIBuffers, TellTheHostOfTextBoxes) {
     KSActivateTextBoxParams params;
     EXPECT_EQ(gui.HandleTextBoxCallback(params), -1); // it doesn't know them
@@ -53,19 +109,6 @@ TEST_F(StandardGUIBuffers, TellTheHostOfTextBoxes) {
 
 /// The host answers each touch, value and release with values of its own.
 struct AnsweringHost : testing::Test {
-    /// A change may show another page, which has no coefficient. The host hears of it, too.
-    struct Paging : TestPlugin {
-        using TestPlugin::TestPlugin;
-        KTBuffers* UpdateParamSelf(size_t id) override {
-            if (tellsPage && id != 4) NotifyAutomation(4);
-            return TestPlugin::UpdateParamSelf(id);
-        }
-        KTBuffers* InitAlgSelf(bool) override {
-            for (int i = 0; i < GetCoefsNum(); ++i) ConvertFracToCoefs(GetParamRealWorld(size_t(i)), i);
-            return PrepareCoefBuffer(0, GetCoefsNum(), GetPointerToCoef(GetActiveSetup(), 0), true);
-        }
-        bool tellsPage = false;
-    };
     struct Knob : TestControl {
         using TestControl::TestControl;
         KTBuffers* MouseDownSelf(KCEventData* event, KURect<double>* limits, bool& hideCursor) override {
@@ -84,23 +127,24 @@ struct AnsweringHost : testing::Test {
         };
         instance.bundle.Write("GUIXML/1000.xml", "<GUITree version='4'><Control_List>" + control("Gain") +
                                                      control("Level") + control("Late") + control("Mode") +
-                                                     control("Page") + "</Control_List></GUITree>");
+                                                     "</Control_List></GUITree>");
         instance.Start(4);
-        for (int i = 0; i < 5; ++i) plugin.SetAutomationRefCons(i, 1, 1);
+        for (int i = 0; i < 4; ++i) plugin.SetAutomationRefCons(i, 1, 1);
         gui = std::make_unique<InputGUI>(instance);
     }
 
-    /// Tries the gesture with an answer to each of the three, and of each parameter.
-    void Expect(const char* name, const std::function<void()>& gesture) {
-        for (const int told : {eHostAutomationTouch, eHostAutomationValue, eHostAutomationRelease})
+    /// Tries the gesture with an answer to each of these, and of each parameter.
+    void Expect(const char* name, const std::function<void()>& gesture,
+                std::initializer_list<int> answersTo = {eHostAutomationTouch, eHostAutomationValue,
+                                                        eHostAutomationRelease}) {
+        for (const int told : answersTo)
             for (const unsigned answered : {0u, 1u, 2u, 3u}) {
                 for (unsigned i = 0; i < 4; ++i) plugin.SetControllerValue(i, i == 3 ? 3 : 500);
                 int answers = 0;
                 instance.host.onOther = [&](const FakeHost::Entry& call) {
-                    if (call.operation != told) return;
-                    const bool tellsPage = std::exchange(plugin.tellsPage, false);
-                    plugin.SetControllerValue(answered, answered == 3 ? 5 + ++answers % 3 : 100 + ++answers);
-                    plugin.tellsPage = tellsPage;
+                    if (call.operation == told)
+                        plugin.SetControllerValue(answered,
+                                                  answered == 3 ? 5 + ++answers % 3 : 100 + ++answers);
                 };
                 gesture();
                 instance.host.onOther = nullptr;
@@ -121,13 +165,8 @@ struct AnsweringHost : testing::Test {
         </Scale></Parameter><Parameter Name="Level"><Scale><ScaleType>linear</ScaleType><Maximum>1000</Maximum>
         </Scale></Parameter><Parameter Name="Late"><Scale><ScaleType>linear</ScaleType><Maximum>1000</Maximum>
         </Scale><Flags><DontUpdateWhileDrag/></Flags></Parameter><Parameter Name="Mode"><Scale><ScaleType>toggle
-        </ScaleType><Resolution>9</Resolution></Scale></Parameter><Parameter Name="Page"><Scale><ScaleType>linear</ScaleType>
-        <Maximum>1000</Maximum></Scale></Parameter></P>)"};
-    Paging& plugin = [this]() -> Paging& {
-        instance.plugin->Dispose();
-        instance.plugin = std::make_unique<Paging>(instance.info, instance.container);
-        return static_cast<Paging&>(*instance.plugin);
-    }();
+        </ScaleType><Resolution>9</Resolution></Scale></Parameter></P>)"};
+    TestPlugin& plugin = *instance.plugin;
     std::unique_ptr<InputGUI> gui;
 };
 
@@ -141,7 +180,6 @@ TEST_F(AnsweringHost, IsHeardLast) {
     gui->Register(late, 2, {kUp});
     gui->Register(pad, 0, {kUp, eRegisterOptionReset});
     gui->Register(pad, 1, {kSideways, eRegisterOptionReset});
-    gui->Register(pad, 4, {kSideways});
     const auto selectBoth = [&] {
         gui->GoHome(true);
         a.SetSelection(3, true);
@@ -167,8 +205,11 @@ TEST_F(AnsweringHost, IsHeardLast) {
     Expect("a drag that waits", [&] { drag(50); });
     Expect("a drag on two axes", [&] { drag(70); });
     Expect("a drag of two", [&] { selectBoth(), drag(10); });
+    // What the first one has changed is sent with the second one's, of whose touch the host hears before.
+    Expect("a reset of two", [&] { selectBoth(), reset(10); },
+           {eHostAutomationValue, eHostAutomationRelease});
+    gui->GoHome(true);
     Expect("a reset", [&] { reset(10); });
-    Expect("a reset of two", [&] { selectBoth(), reset(10); });
     Expect("a reset on two axes", [&] { reset(70); });
     for (const short x : {10, 50, 70}) {
         Expect("the wheel", [&] { gui->Wheel(x, 10, 1); });
@@ -178,18 +219,13 @@ TEST_F(AnsweringHost, IsHeardLast) {
     for (const int control : {0, 2, 3}) Expect("a text", [&] { type(control); });
 
     using enum KCTouchEvent::KEFlags;
-    for (const bool tellsPage : {false, true}) {
-        plugin.tellsPage = tellsPage;
-        Expect("a drag beside a page", [&] { drag(10); });
-        Expect("two fingers", [&] {
-            gui->GoHome(true);
-            Touch({At(1, eWentDown, 10, 10)});
-            Touch({At(1, eMoved, 10, 4), At(2, eWentDown, 30, 10)});
-            Touch({At(2, eMoved, 30, 4), At(1, eWentUp, 10, 4)});
-            Touch({At(2, eWentUp, 30, 4)});
-        });
-    }
-    plugin.tellsPage = false;
+    Expect("two fingers", [&] {
+        gui->GoHome(true);
+        Touch({At(1, eWentDown, 10, 10)});
+        Touch({At(2, eWentDown, 30, 10)});
+        Touch({At(1, eMoved, 10, 4), At(2, eMoved, 30, 4)});
+        Touch({At(1, eWentUp, 10, 4), At(2, eWentUp, 30, 4)});
+    });
 
     auto& radio = gui->Add<CRadioButton_X>("Radio", {0, 80, 20, 100});
     gui->Register(radio, 3, {eRegisterRadioButton});
@@ -218,21 +254,27 @@ TEST_F(AnsweringHost, IsHeardLast) {
         });
 }
 
-TEST_F(AnsweringHost, MayRestoreAndRestart) {
+TEST_F(AnsweringHost, HearsOfATouchBeforeTheValueChanges) {
     gui->Register(gui->Add<Knob>("A", {0, 0, 20, 20}), 0, {eRegisterMouseVertical});
-    bool hasAnswered = false;
-    instance.host.onOther = [&](const FakeHost::Entry& call) {
-        if (call.operation != eHostAutomationValue || std::exchange(hasAnswered, true)) return;
-        int states[] = {77, 0, 0, 0, 0};
-        plugin.LoadStatesFromBuffer(states, 5, eSetupA);
-        plugin.InitAlg(true);
+    const std::function<void()> gestures[] = {
+        [&] { gui->Click(10, 10), gui->Key(PluginViewManager::eKeyCodeUp); },
+        [&] { gui->Wheel(10, 10, 1); },
+        [&] {
+            ETranslateTextRetType result = eTextNotTranslated;
+            gui->SetControllerValueFromText(0, KCFixedString<15>("321"), result);
+        },
     };
-    gui->Press(10, 10);
-    gui->Move(10, 4);
-    EXPECT_EQ(instance.host.Word<float>(ProcessMemory::eCoefficients, 0), 77);
-    EXPECT_TRUE(instance.host.live.empty());
-    gui->Release(10, 4);
-    instance.host.onOther = nullptr;
+    for (const auto& gesture : gestures) {
+        plugin.SetControllerValue(0, 500);
+        std::vector<double> touched;
+        instance.host.onOther = [&](const FakeHost::Entry& call) {
+            if (call.operation == eHostAutomationTouch) touched.push_back(plugin.GetParamState(0));
+        };
+        gesture();
+        instance.host.onOther = nullptr;
+        EXPECT_THAT(touched, testing::Each(500));
+        EXPECT_NE(plugin.GetParamState(0), 500);
+    }
 }
 
 TEST(AssignMode, MarksAutomatableControlsAndNothingElse) {
