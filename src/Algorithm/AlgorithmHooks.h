@@ -223,6 +223,8 @@ protected:
     }
     virtual int UpdateHostTrackStateSelf(bool) { return 0; }
     virtual int GetActualOutInSizeSelf(int) const { return 0; }
+    /// The host has another tempo or time signature: `GetMusicInfo`. `UpdateDSPCoefs(true)` brings
+    /// the process code what follows from it.
     virtual void SetMusicInfoSelf() {}
     virtual int SetShowMode_Self() { return 0; }
     virtual void PreScanSelf(KPAPI_PROCESS_MEMORY::KelvoSoundBuf*, int, int, char*, char*,
