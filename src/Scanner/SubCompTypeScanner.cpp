@@ -1,6 +1,7 @@
 #include "Scanner/SubCompTypeScanner.h"
 
 #include "Core/FeatureFlags.h"
+#include "Resources/ResUser.h"
 #include "Resources/XMLResources.h"
 #include "XML/Values.h"
 
@@ -44,7 +45,11 @@ int SubCompTypeScanner::BuildSubComponentList(RM::KCResContainerUser& plugin,
                                               std::vector<KelvoComponentInfo>& out) const {
     constexpr size_t most = 65535;
     XML::CXMLElement* root = nullptr;
-    if (const int error = GetXMLResource(plugin, KCResKey("ProcessXML", 1001), root)) return error;
+    const KCResKey key("ProcessXML", 1001);
+    if (const int error = GetXMLResource(plugin, key, root)) {
+        LogIfMissing(plugin.ResourceContainer(), key);
+        return error;
+    }
     if (!root->IsValid()) return root->GetError();
     if (root->m_SubElements.empty()) return eXMLTreeEmpty;
     const KCFixedString<4> affiliation = FourCCToString(componentAffiliation);
