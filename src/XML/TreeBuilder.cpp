@@ -1,5 +1,6 @@
 #include "XML/TreeBuilder.h"
 
+#include "Core/Logger.h"
 #include "Core/MemObj.h"
 #include "Files/File.h"
 #include "XML/ExpatParser.h"
@@ -53,7 +54,11 @@ int CXMLTreeBuilder::BuildFromFile(const FM::KCStPath& path) {
     if (file.GetFileSize() == 0) return kNoContent;
     Utils::KCStMemObj content;
     if (const int error = file.ReadToKCStMemObj(content)) return error;
-    return BuildFromKCStMemObj(content);
+    const int error = BuildFromKCStMemObj(content);
+    if (const int reason = error ? error : m_Root.GetError())
+        KELVO_LOG(eLogError, "CXMLTreeBuilder::BuildFromFile",
+                  path.GetNativePathString() << " can't be read: " << KTErrName(reason));
+    return error;
 }
 
 void CXMLTreeBuilder::SetIdleCallBack(void (*callback)(void*), void* user) {
