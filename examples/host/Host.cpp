@@ -85,7 +85,12 @@ int main(int argc, char** argv) {
         return 2;
     }
     const FM::KCStPath path = PathOf(argv[1]), folder = PathOf(argv[2]);
-    std::filesystem::create_directories(argv[2]);
+    std::error_code failure;
+    std::filesystem::create_directories(argv[2], failure);
+    if (failure) {
+        std::fprintf(stderr, "%s can't be made: %s\n", argv[2], failure.message().c_str());
+        return 1;
+    }
 
     FM::KCStPath host;
     Utils::GetPathToCurrentApplication(host);
