@@ -7,7 +7,7 @@
 #include "support/InputGUI.h"
 #include "support/XMLText.h"
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 namespace {
 
@@ -255,7 +255,8 @@ TEST_F(AnsweringHost, IsHeardLast) {
 }
 
 TEST_F(AnsweringHost, HearsOfATouchBeforeTheValueChanges) {
-    gui->Register(gui->Add<Knob>("A", {0, 0, 20, 20}), 0, {eRegisterMouseVertical});
+    Knob& pair = gui->Add<Knob>("Pair", {0, 0, 20, 20});
+    for (const size_t param : {0, 1}) gui->Register(pair, param, {eRegisterMouseVertical});
     const std::function<void()> gestures[] = {
         [&] { gui->Click(10, 10), gui->Key(PluginViewManager::eKeyCodeUp); },
         [&] { gui->Wheel(10, 10, 1); },
@@ -265,15 +266,17 @@ TEST_F(AnsweringHost, HearsOfATouchBeforeTheValueChanges) {
         },
     };
     for (const auto& gesture : gestures) {
-        plugin.SetControllerValue(0, 500);
-        std::vector<double> touched;
+        for (const unsigned param : {0, 1}) plugin.SetControllerValue(param, 500);
+        int touches = 0;
         instance.host.onOther = [&](const FakeHost::Entry& call) {
-            if (call.operation == eHostAutomationTouch) touched.push_back(plugin.GetParamState(0));
+            if (call.operation != eHostAutomationTouch) return;
+            ++touches;
+            for (const size_t param : {0, 1}) EXPECT_EQ(plugin.GetParamState(param), 500);
         };
         gesture();
         instance.host.onOther = nullptr;
-        EXPECT_THAT(touched, testing::Each(500));
-        EXPECT_NE(plugin.GetParamState(0), 500);
+        EXPECT_GE(touches, 2);
+        for (const size_t param : {0, 1}) EXPECT_NE(plugin.GetParamState(param), 500);
     }
 }
 
