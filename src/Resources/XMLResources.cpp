@@ -1,6 +1,7 @@
 #include "Resources/XMLResources.h"
 
 #include "Core/Logger.h"
+#include "Files/Path.h"
 #include "Resources/ResConvert.h"
 #include "Resources/ResUser.h"
 #include "Resources/ResourceManager.h"
@@ -20,8 +21,12 @@ KCResKey With(const std::shared_ptr<RM::KCResConvertObj>& converter, const KCRes
 } // namespace
 
 void LogIfMissing(KTResContainerType* const container, const KCResKey& key) {
-    if (IsLogEnabled(eLogError) && !RM::DoesResourceExist(container, key))
-        KELVO_LOG(eLogError, "LogIfMissing", "there is no " << key.str(':'));
+    if (!IsLogEnabled(eLogError) || RM::DoesResourceExist(container, key)) return;
+    FM::KCStPath place;
+    RM::GetContainerPath(container, place);
+    RM::GetPathToTheoreticalFile(container, key, place); // a module has no files
+    KELVO_LOG(eLogError, "LogIfMissing",
+              "there is no " << key.str(':') << " at " << place.GetNativePathString());
 }
 
 int GetXMLResource(KTResContainerType* const container, const KCResKey& key, XML::CXMLElement*& element,

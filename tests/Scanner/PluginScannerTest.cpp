@@ -10,6 +10,7 @@
 #include "Resources/ResHandles.h"
 #include "Resources/ResourceManager.h"
 #include "XML/TreeBuilder.h"
+#include "support/HeardLog.h"
 #include "support/LocalServer.h"
 #include "support/ScriptedUser.h"
 
@@ -140,8 +141,13 @@ TEST_F(PluginScanner, TellsWhyAPluginWasRejected) {
     using std::filesystem::remove;
     EXPECT_EQ(reasons([](std::string folder) { remove(folder + "InfoXML/1000.xml"); }), "[Not a plugin]");
     EXPECT_EQ(reasons([](std::string folder) { remove(folder + "Affiliations/1"); }), "[Not affiliated]");
-    EXPECT_EQ(reasons([](std::string folder) { remove(folder + "ProcessXML/1001.xml"); }),
-              "[Corrupt plugin]");
+    {
+        const HeardLog log;
+        EXPECT_EQ(reasons([](std::string folder) { remove(folder + "ProcessXML/1001.xml"); }),
+                  "[Corrupt plugin]");
+        EXPECT_EQ(HeardLog::Text(), "there is no ProcessXML:1001 at " +
+                                        root / "P/EQ.bundle/Contents/Resources/ProcessXML/1001.xml" + "\n");
+    }
     EXPECT_EQ(reasons([&](const std::string&) {
                   std::string types = "<P><SubComponent>", formats = "<ProcessCodeMatch>";
                   for (int i = 0; i < 256; ++i) {
