@@ -49,16 +49,13 @@ int CXMLTreeBuilder::BuildFromKCStMemObj(const Utils::KCStConstMemObj& block) {
 
 int CXMLTreeBuilder::BuildFromFile(const FM::KCStPath& path) {
     if (!path.IsExist()) return eFMFileNotFound;
-    const FM::KCStFileRead file(path);
-    if (!file) return file.GetError();
-    if (file.GetFileSize() == 0) return kNoContent;
     Utils::KCStMemObj content;
-    if (const int error = file.ReadToKCStMemObj(content)) return error;
-    const int error = BuildFromKCStMemObj(content);
-    if (const int reason = error ? error : m_Root.GetError())
+    int error = FM::ReadFileToKCStMemObj(path, content);
+    if (error == eNoErr) error = BuildFromKCStMemObj(content);
+    if (const int reason = error != eNoErr ? error : m_Root.GetError())
         KELVO_LOG(eLogError, "CXMLTreeBuilder::BuildFromFile",
-                  path.GetNativePathString() << " can't be read: " << KTErrName(reason));
-    return error;
+                  path.GetNativePathString() << " can't be read to its end: " << KTErrName(reason));
+    return error == eNoErr && content.Empty() ? kNoContent : error;
 }
 
 void CXMLTreeBuilder::SetIdleCallBack(void (*callback)(void*), void* user) {

@@ -4,6 +4,7 @@
 #include "Core/MemObj.h"
 #include "Files/File.h"
 #include "Platform/modules.h"
+#include "support/HeardLog.h"
 #include "support/TempFolder.h"
 
 #include <dlfcn.h>
@@ -200,6 +201,13 @@ TEST(TreeBuilder, ReadsAndWritesFiles) {
     EXPECT_EQ(builder.BuildFromFile(folder.Write("empty.xml", "")), -1039);
     EXPECT_NE(builder.BuildFromFile(folder.Path()), 0);
     EXPECT_FALSE(root.IsValid());
+    for (const char* text : {"", "<A><B/>", "<A></B>"}) {
+        const HeardLog log;
+        const FM::KCStPath damaged = folder.Write("damaged.xml", text);
+        CXMLElement unfinished;
+        CXMLTreeBuilder(unfinished).BuildFromFile(damaged);
+        EXPECT_NE(HeardLog::Text().find(damaged.GetNativePathString().c_str()), std::string::npos) << text;
+    }
 
     const auto path = folder.Write("a.xml", "<?xml version='1.0' encoding='ISO-8859-1'?><A>\xE9</A>");
     EXPECT_EQ(builder.BuildFromFile(path), 0);
