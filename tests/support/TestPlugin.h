@@ -23,6 +23,7 @@ public:
     std::function<int()> onMessage;
     std::function<void()> onFinishCreate;
     bool isInterestedInFiles = false;
+    bool hasNoise = false;
     std::unique_ptr<MidiParamController> midi; ///< null: the plug-in maps no events
     int midiUpdates = 0;
     const void* modSources = nullptr; ///< a KSModSourceTable; null: the plug-in has none
@@ -42,6 +43,8 @@ public:
         cALGORITHM::NotifyParamValue(id);
     }
     bool IsInterestedInDraggedFile(const char*, size_t) override { return isInterestedInFiles; }
+    bool IsNoiseGenEnabled() const override { return hasNoise; }
+    void SetNoiseGenLevel(double level) override { hasNoise = level > 0; }
     MidiParamController* GetMidiParamController() override { return midi.get(); }
     void UpdateMidiParamSelf() override { ++midiUpdates; }
     int GetPluginInfo_struct_Private(void* out, int64_t selector) override {

@@ -78,6 +78,9 @@ TEST_F(StandardGUIHelp, TheMenuHasWhatThePluginSupports) {
     });
     Pick("Analog Noise Off", "On");
     EXPECT_EQ(user.menus[1].titles.size(), 14u);
+    EXPECT_TRUE(plugin.hasNoise);
+    Pick("Analog Noise On", "Off");
+    EXPECT_FALSE(plugin.hasNoise);
 }
 
 TEST_F(StandardGUIHelp, TheGUIFitsTheScreen) {
