@@ -16,8 +16,8 @@
 //                               volume, the show mode and generic values reach their hooks without it
 //   that of the window          the GUI, and DoIdle
 //   audio                       nothing here: it runs the process code, whose memory the host has
-// The host may hear of values and preset events under the instance's lock. There it waits for no thread that
-// calls the instance; when it hears of touches and releases, it may.
+// Except for touches and releases, the host's callback may run under the instance's lock: it must not wait
+// for a lock that another thread of the host holds while calling the instance.
 // SetMainThreadRef names the main thread. Until then every thread counts as it, and what belongs there, such
 // as a new skin while no window is open, is done where it is asked for.
 //
