@@ -223,8 +223,8 @@ protected:
     }
     virtual int UpdateHostTrackStateSelf(bool) { return 0; }
     virtual int GetActualOutInSizeSelf(int) const { return 0; }
-    /// The host has another tempo or time signature: `GetMusicInfo`. `UpdateDSPCoefs(true)` brings
-    /// the process code what follows from it.
+    /// The host has told its tempo or time signature; `GetMusicInfo` has them. `UpdateDSPCoefs(true)` calls
+    /// `UpdateAlgSelf` and sends the process code what follows from them.
     virtual void SetMusicInfoSelf() {}
     virtual int SetShowMode_Self() { return 0; }
     virtual void PreScanSelf(KPAPI_PROCESS_MEMORY::KelvoSoundBuf*, int, int, char*, char*,
