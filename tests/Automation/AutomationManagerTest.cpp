@@ -346,7 +346,11 @@ TEST_F(Automation, NotesThatNothingFollowsWaitForNobody) {
     std::future<void> played;
     {
         const KCAlgorithmLocker lock(plugin); // a window opens
-        played = std::async(std::launch::async, [&] { Send(KelvoMidiEvent::eNoteOn, 60, 100); });
+        played = std::async(std::launch::async, [&] {
+            Send(KelvoMidiEvent::eNoteOn, 60, 100);
+            plugin.GetAutomationControl(0)->SetMIDILearnMode(true); // a continuous one learns no notes
+            Send(KelvoMidiEvent::eNoteOn, 60, 100);
+        });
         EXPECT_EQ(played.wait_for(std::chrono::seconds(10)), std::future_status::ready);
     }
     played.get();
