@@ -1,6 +1,7 @@
 #include "GUI/Controls/TextEntry.h"
 
 #include "Algorithm/Algorithm.h"
+#include "GUI/Frame/StandardGUIBuffers.h"
 
 CTextEntry_X::CTextEntry_X(CStandardGUI_X* gui) : CToggle_X(gui) {
     m_AcceptableCharacters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 "
@@ -20,6 +21,7 @@ KTBuffers* CTextEntry_X::EnterTextSelf(const KCFixedStringBase& text, ETranslate
         result = kTextUsed;
         return nullptr;
     }
+    KCGestureLock::Take();
     alg.SetParamValueString(param, text);
     KTBuffers* chain = alg.UpdateParamFromText(param, text, result);
     if (!chain && result == eTextNotTranslated) alg.SetParamValueString(param, before);

@@ -159,6 +159,7 @@ KTBuffers* CArc_X::MouseWheel(KCEventData* event, double dx, double dy, KURect<d
         if (registration.CompareParamModifiers(modifiers.data()) &&
             !registration.GetRegisterFlag(eRegisterDisplayOnly))
             TouchParam(registration);
+    KCGestureLock::Take();
     KTBuffers* chain = nullptr;
     for (KCParamRegistrationData& registration : GetParamRegDataVec()) {
         registration.FinishDragParam();

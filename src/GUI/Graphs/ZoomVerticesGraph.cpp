@@ -334,6 +334,7 @@ void KCZoomVerticesGraph::UpdateMarkersKey(CMarker_X* marker, KEKeyCode key, boo
                   {eKeyCodeRight, {1, 0}}, {eKeyCodePageUp, {0, 10}}, {eKeyCodePageDown, {0, -10}}};
     KCParamExtensionDynamicMarkers* data = GetDynamicMarkersData();
     if (!data) return;
+    KCGestureLock::Take();
     const auto finish = [this](KTBuffers* chain, Undo::EInsertToStackType insertType,
                                Undo::EUndoType undoType) {
         GetGUI()->ExecuteAndDisposeBuffer(chain);
