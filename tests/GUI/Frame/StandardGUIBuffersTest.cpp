@@ -2,6 +2,7 @@
 
 #include "GUI/Controls/MultiField.h"
 #include "GUI/Controls/RadioButton.h"
+#include "GUI/Graphs/Arc.h"
 #include "PluginView/TextBox.h"
 #include "support/ControlCase.h"
 #include "support/InputGUI.h"
@@ -226,6 +227,21 @@ TEST_F(AnsweringHost, IsHeardLast) {
         Touch({At(1, eMoved, 10, 4), At(2, eMoved, 30, 4)});
         Touch({At(1, eWentUp, 10, 4), At(2, eWentUp, 30, 4)});
     });
+
+    struct Menu : TestControl {
+        using TestControl::TestControl;
+        KTBuffers* MouseDownSelf(KCEventData* event, KURect<double>*, bool&) override {
+            event->SetModalWindowOnMouseDownFlag(true);
+            return GetParamRegDataVec()[0].SetParamValue(700, eRegisterNone, nullptr);
+        }
+    };
+    gui->Register(gui->Add<Menu>("Menu", {0, 200, 20, 220}), 0, {kUp});
+    Expect("a menu under a finger", [&] {
+        Touch({At(1, eWentDown, 210, 10)});
+        Touch({At(1, eWentUp, 210, 10)});
+    });
+    gui->Register(gui->Add<CArc_X>("Arc", {0, 220, 20, 240}), 0, {kUp});
+    Expect("the wheel on an arc", [&] { gui->Wheel(230, 10, 1); });
 
     auto& radio = gui->Add<CRadioButton_X>("Radio", {0, 80, 20, 100});
     gui->Register(radio, 3, {eRegisterRadioButton});
