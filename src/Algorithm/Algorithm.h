@@ -561,7 +561,7 @@ private:
         return id < m_Params.size() ? m_Params[id] : NoParam();
     }
     static const sCONTROL_PARAM& NoParam();
-    void NotifyPresetModified(const sCONTROL_PARAM&, bool hasOtherChanged);
+    void NotifyPresetModified(size_t id);
     /// Returns the chain, and behind it what the host answered.
     KTBuffers* NotifyChange(size_t id, KTBuffers* chain);
 

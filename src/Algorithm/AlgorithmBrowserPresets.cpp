@@ -141,12 +141,11 @@ void KCAlgorithmBrowser::ResetParams() {
         const KCAlgorithmLocker lock(m_Alg);
         const EPluginSetup setup = m_Alg.GetActiveSetup();
         m_Alg.SetUpdateAlgRequired();
-        for (sCONTROL_PARAM& param : m_Alg.m_Params) {
+        for (size_t id = 0; id < m_Alg.m_Params.size(); ++id) {
+            sCONTROL_PARAM& param = m_Alg.m_Params[id];
             if (param.dRealWorld[setup] == param.dResetRealWorld) continue;
-            const double& other = param.dRealWorld[m_Alg.GetPassiveSetup()];
-            const double before = other;
             param.ResetRealWorldAndUpdate(setup);
-            m_Alg.NotifyPresetModified(param, other != before);
+            m_Alg.NotifyPresetModified(id); // in both setups, if they share it
         }
         if (KCLinkGroups* groups = m_Alg.GetLinkGroupsObject()) groups->AtUpdateAlg();
         m_Alg.UpdateControlsFromParams(setup); // the host hears of them, as of a preset's

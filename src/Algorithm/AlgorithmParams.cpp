@@ -102,11 +102,15 @@ bool cALGORITHM::IsUpdateParamAlwayesRequired(size_t id) const {
            flags.Test(eParamFlagAlwaysUpdate) || param.IsNeedToReset();
 }
 
-void cALGORITHM::NotifyPresetModified(const sCONTROL_PARAM& param, bool hasOtherChanged) {
+void cALGORITHM::NotifyPresetModified(size_t id) {
+    const sCONTROL_PARAM& param = m_Params[id];
     if (!IsParamChangingPreset(param.GetFlags())) return;
     Broadcaster()->PresetModified(m_ActiveSetup);
+    if (!param.GetFlags().Test(eParamFlagSetupsCommon)) return;
     const EPluginSetup other = GetPassiveSetup();
-    if (hasOtherChanged) SetPresetMark({true, GetPresetMark(other).values}, other);
+    const KSPresetMark mark = GetPresetMark(other); // of a preset that may have this value
+    if (mark.values && id < mark.values->size() && (*mark.values)[id] != param.dRealWorld[other])
+        SetPresetMark({true, mark.values}, other);
 }
 
 KTBuffers* cALGORITHM::NotifyChange(size_t id, KTBuffers* chain) {
@@ -129,7 +133,7 @@ KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
     const double before = param.dRealWorld[setup];
     param.dState[setup] = state;
     param.UpdateRealWorldFromState(setup);
-    const bool hasOtherChanged = param.ShareValue(setup);
+    param.ShareValue(setup);
     const double now = param.dRealWorld[setup];
     const bool hasChanged = std::abs(now - before) >= kSameValue;
     if (!hasChanged && !isAlwaysRequired) {
@@ -138,8 +142,7 @@ KTBuffers* cALGORITHM::UpdateParamState(size_t id, double state, bool notify) {
     }
 
     KTBuffers* chain = UpdateParamSelf(id);
-    if (now != (param.m_bDragFinished ? param.m_dOriginalDragRealWorld : before))
-        NotifyPresetModified(param, hasOtherChanged);
+    if (now != (param.m_bDragFinished ? param.m_dOriginalDragRealWorld : before)) NotifyPresetModified(id);
     return notify ? NotifyChange(id, chain) : chain;
 }
 
@@ -155,9 +158,9 @@ KTBuffers* cALGORITHM::UpdateParamRealWorld(size_t id, double realWorld) {
 
     param.dRealWorld[setup] = realWorld;
     param.UpdateStateFromRealWorld(setup);
-    const bool hasOtherChanged = param.ShareValue(setup);
+    param.ShareValue(setup);
     KTBuffers* chain = UpdateParamSelf(id);
-    if (hasChanged) NotifyPresetModified(param, hasOtherChanged);
+    if (hasChanged) NotifyPresetModified(id);
     return chain;
 }
 

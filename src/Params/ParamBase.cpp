@@ -6,7 +6,6 @@
 #include <cmath>
 #include <cstdint>
 #include <mutex>
-#include <utility>
 
 namespace kvKelvoV13_1_0_186 {
 
@@ -305,11 +304,11 @@ void KCParam_Base::CopySetup(EPluginSetup from, EPluginSetup to) {
     UpdateParamDisplay();
 }
 
-bool KCParam_Base::ShareValue(EPluginSetup from) {
-    if (!m_Flags.Test(eParamFlagSetupsCommon)) return false;
+void KCParam_Base::ShareValue(EPluginSetup from) {
+    if (!m_Flags.Test(eParamFlagSetupsCommon)) return;
     const EPluginSetup other = from == eSetupA ? eSetupB : eSetupA;
     dState[other] = dState[from];
-    return std::exchange(dRealWorld[other], dRealWorld[from]) != dRealWorld[from];
+    dRealWorld[other] = dRealWorld[from];
 }
 
 void KCParam_Base::SetDisplayFunc(KTDisplayFunc function) {

@@ -131,8 +131,8 @@ public:
     void SetRealWorldInitialValue(double realWorld);
     void SetRealWorldResetValue(double realWorld);
     void CopySetup(EPluginSetup from, EPluginSetup to);
-    /// With "SetupsCommon", the other setup takes the value, too. Whether that has changed it.
-    bool ShareValue(EPluginSetup from);
+    /// With "SetupsCommon", the other setup takes the value, too.
+    void ShareValue(EPluginSetup from);
     void UpdateParamDisplay() { ToUpdate = kRefreshDisplay; }
 
     void GetLabelString(KCFixedStringBase& text) const { text = mLabelString; }

@@ -88,6 +88,7 @@ TEST(AlgorithmBrowser, DefaultLeavesTheUsersPresetAlone) {
         EXPECT_EQ(plugin.GetPresetsManager()->UserExternalPresetFile_Open(alg, folder.Path("Lead.xps")), 0);
         ASSERT_EQ(plugin.GetParamState(0), 700);
         plugin.GetParam(0)->dRealWorld[eSetupB] = hasOthers; // the reset value is 0
+        plugin.SetPresetModified(false, eSetupB);
         EXPECT_EQ(Ask(plugin, R"({"action":"loadDefaultPreset"})"),
                   R"({"action":"loadDefaultPreset","errorCode":0})");
         EXPECT_EQ(plugin.GetParamState(0), 0);

@@ -72,6 +72,19 @@ TEST_F(AlgorithmSetups, TheirPresetsAreMarkedAsModifiedUntilOthersAreLoaded) {
     chain = plugin.UpdateParamState(1, 500, false);
     plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
     for (const EPluginSetup setup : {eSetupA, eSetupB}) EXPECT_TRUE(plugin.IsPresetModified(setup));
+
+    sCONTROL_PARAM& gain = *plugin.GetParam(0);
+    gain.SetFlags(gain.GetFlags().Set(eParamFlagSetupsCommon).Set(eParamFlagDontUpdateWhileDrag));
+    for (const double state : {0, 500}) { // a preset has given A another value, and B's is at 0
+        gain.SetStateAndUpdate(0, eSetupA);
+        gain.dState[eSetupA] = 300;
+        gain.UpdateRealWorldFromState(eSetupA);
+        for (const EPluginSetup setup : {eSetupA, eSetupB}) plugin.SetPresetModified(false, setup);
+        for (const double dragged : {700.0, state}) plugin.DragParam(0, dragged);
+        plugin.EndDragParam(0);
+        EXPECT_TRUE(plugin.IsPresetModified(eSetupA));
+        EXPECT_EQ(plugin.IsPresetModified(eSetupB), state != 0);
+    }
 }
 
 TEST_F(AlgorithmSetups, HaveNamesInTexts) {
