@@ -90,9 +90,8 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
         if (request.contains("group")) preset.SetGroupType(group.c_str()); // as lists show it
         if (CPresetsManager* presets = m_Alg.GetPresetsManager()) {
             KSMenuItems blocks;
-            // As in the menu, user's presets come with all of the plug-in's data unless a part is chosen.
-            if (preset.IsFromFactoryOrDynamicFactorySections() ||
-                preset.GetChosenMenuItemType() != eMenuLoadPreset)
+            // As in the menu, the user's presets come with all of the plug-in's data. It has names for parts.
+            if (preset.IsFromFactoryOrDynamicFactorySections() || preset.IsChosenInPart())
                 CPresetAPI::EditPresetSpecificInfo(alg, preset, blocks);
             error =
                 presets->LoadMenu_HandlePresetPerItemType(alg, preset.GetChosenMenuItemType(), &preset,

@@ -106,6 +106,10 @@ public:
     /// The slot in its store; all bits set while unknown.
     size_t GetPresetIndex() const { return m_Header.m_PresetIndex; }
     EMenuItemType GetChosenMenuItemType() const { return m_ChosenMenuItemType; }
+    bool IsChosenInPart() const {
+        return m_ChosenMenuItemType == eMenuLoadPluginSpecific ||
+               m_ChosenMenuItemType == eMenuLoadParametersOnly;
+    }
     KCFixedString<31> GetResourceType() const { return m_Header.m_ResourceType; }
     short GetResID() const { return m_Header.m_ResID; }
     /// Leaves the argument when the preset doesn't say.
