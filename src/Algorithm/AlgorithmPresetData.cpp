@@ -238,7 +238,8 @@ int KCAlgorithmPresets::LoadStatesFromPreset(sPresetData* data, EPluginSetup set
         if (IsLeftAloneByPresets(param)) continue;
         const int marker = id < covered ? data->GetMarker(id) : GetExtraAction(id);
         if (marker == Preset::eValueGiven && data->m_States[id] >= 0) {
-            LoadState(param, setup, data->m_States[id]); // or the first step of that value
+            LoadState(param, setup, data->m_States[id]);
+            // Of steps with one value, the first.
             if (param.GetType() == eParamTypeDiscrete) param.UpdateStateFromRealWorld(setup);
         } else if (marker == Preset::eValueReset) {
             LoadState(param, setup, param.dResetState);
