@@ -470,9 +470,8 @@ private:
     }
 
     /// Presets that were renamed since have their new names, and so have those that were deleted and whose
-    /// names have gone to others. The side chain comes with some presets.
+    /// names have gone to others.
     void FollowNames(KSState& wanted, const KSState& now) {
-        wanted.isSideChainOn = now.isSideChainOn;
         for (const size_t setup : {0, 1}) {
             const int owner = m_Known[wanted.loaded[setup]].owner;
             const KSPlace* const place = m_Shelf.FindOwner(owner);

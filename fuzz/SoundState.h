@@ -133,7 +133,6 @@ private:
             },
             present, to, step.former, step.latter);
         present.active = to.active; // where it was done
-        if (isPreset(to.active)) present.isSideChainOn = to.isSideChainOn;
         m_Setup = present.active;
         return present;
     }
@@ -141,6 +140,7 @@ private:
     /// Calls it with each thing that undo knows, of all the states. The setup is -1 for what both share.
     template <class Call, class... States> static void ForEach(Call call, States&... states) {
         call(-1, states.active...);
+        call(-1, states.isSideChainOn...);
         for (const int setup : {0, 1}) {
             call(setup, states.loaded[size_t(setup)]...);
             call(setup, states.setups[size_t(setup)].name...);
