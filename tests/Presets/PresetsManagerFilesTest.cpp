@@ -158,10 +158,13 @@ TEST_F(PresetsManagerFiles, ARenamedPresetIsTheProjectsOnlyInItsSetup) {
         instance.plugin->ToggleActiveSetup(eSetupActive);
         EXPECT_EQ(own.LoadUserMenuPresetToPluginByName(alg, name), 0);
     }
-    constexpr uint32_t project = 0x58507374; // "XPst"
-    Utils::KCStMemObj chunk;
-    instance.plugin->GetChunk(project, chunk, true);
-    instance.plugin->SetChunk(project, Utils::KCStConstMemObj(chunk.GetPtr(), chunk.GetPtrSize()));
+    const auto reopen = [&] {
+        constexpr uint32_t project = 0x58507374; // "XPst"
+        Utils::KCStMemObj chunk;
+        instance.plugin->GetChunk(project, chunk, true);
+        instance.plugin->SetChunk(project, Utils::KCStConstMemObj(chunk.GetPtr(), chunk.GetPtrSize()));
+    };
+    reopen();
     for (const auto& [from, to, heard] : {std::tuple("Lead", "Deep", "Pad"), {"Deep", "Lead", "Pad"}}) {
         instance.plugin->ToggleActiveSetup(eSetupB);
         newPath = folder / userFolder + from + ".xps";
@@ -313,6 +316,7 @@ TEST_F(PresetsManagerFiles, CopiesNeedAnOriginal) {
         EXPECT_EQ(manager.AddPresetToFile(alg, name, eCategoryExternalFile, false, original, true, file), 0);
         EXPECT_EQ(instance.plugin->GetSetupName().view(), name);
         EXPECT_EQ(instance.plugin->GetParamRealWorld(0), 5) << "it is the current one, and not loaded";
+        EXPECT_TRUE(instance.plugin->IsPresetModified());
     }
 }
 
