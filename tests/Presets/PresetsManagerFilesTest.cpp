@@ -180,6 +180,13 @@ TEST_F(PresetsManagerFiles, ARenamedPresetIsTheProjectsOnlyInItsSetup) {
     EXPECT_EQ(own.RenamePreset(alg, eCategoryUser, "Lead", newName = "Deep", newPath, true), 0);
     EXPECT_EQ(instance.plugin->GetSetupName().view(), "Deep");
     EXPECT_TRUE(instance.plugin->IsPresetModified());
+
+    instance.plugin->ClearSetupName(eSetupB); // it has no preset
+    reopen();
+    instance.plugin->ToggleActiveSetup(eSetupB);
+    newPath = folder / userFolder + "Deep.xps";
+    EXPECT_EQ(own.RenamePreset(alg, eCategoryUser, "Deep", newName = "Lead", newPath, true), 0);
+    EXPECT_TRUE(instance.plugin->GetSetupName().empty());
 }
 
 /// Its file was deleted, and another preset has the name now.
