@@ -8,7 +8,7 @@ namespace {
 using namespace Preset;
 using testing::ElementsAre;
 
-/// Remembers the blocks that it is given, and has names of its own for them.
+/// Remembers the blocks that it is given, and has names of its own for those that it offers alone.
 class BlocksPlugin : public TestPlugin {
 public:
     using TestPlugin::TestPlugin;
@@ -24,7 +24,7 @@ protected:
     }
     EReplyFromPresetFilter QueryPresetFilterSelf(EQueryPresetFilter query, KCFixedStringBase& text,
                                                  CPresetInfo*, int) override {
-        if (query != eQueryEditedBlock) return eReplyDefault;
+        if (query != eQueryEditedBlock || text == "Curve") return eReplyDefault;
         text.append(" alone");
         return eReplyBlockOffer;
     }
@@ -81,12 +81,15 @@ TEST_F(PresetsManagerActions, LoadsAllOrAPartOfAPreset) {
     EXPECT_FALSE(manager.WasPresetLoaded());
 
     std::string answer, action; // the preset browser
-    const std::string request =
-        R"({"action":"loadSelectedPreset","preset":"Lead","categoryType":"User","presetAction":"Text alone",)"
-        R"("presetActionItemType":9,"file":")" +
-        (folder / "E.xps") + "\"}";
-    plugin.browser_base_search_entry_impl(request.c_str(), answer, action);
-    EXPECT_EQ(plugin.loaded, "Text ");
+    for (const auto& [part, type, loaded] :
+         {std::tuple("Text alone", "9", "Text "), {"Full Preset", "7", "Curve Table Text "}}) {
+        const std::string request =
+            R"({"action":"loadSelectedPreset","preset":"Lead","categoryType":"User","presetAction":")" +
+            std::string(part) + R"(","presetActionItemType":)" + type + R"(,"file":")" + (folder / "E.xps") +
+            "\"}";
+        plugin.browser_base_search_entry_impl(request.c_str(), answer, action);
+        EXPECT_EQ(plugin.loaded, loaded);
+    }
 }
 
 TEST_F(PresetsManagerActions, DeletesAPresetAndWhatIsLeftOfItsFile) {
