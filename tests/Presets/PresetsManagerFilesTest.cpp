@@ -319,8 +319,11 @@ TEST_F(PresetsManagerFiles, CopiesNeedAnOriginal) {
     EXPECT_EQ(folder.Read("E.xps"), after);
 
     instance.plugin->GetParam(0)->SetRealWorldAndUpdate(5, eSetupA);
-    for (const auto& [name, original] : {std::pair("d", &there), {"e", nullptr}}) {
-        EXPECT_EQ(manager.AddPresetToFile(alg, name, eCategoryExternalFile, false, original, true, file), 0);
+    const NameDialog dialog(*instance.plugin);
+    user.press(platform::keys::enter); // only "f" asks for its name
+    for (const auto& [name, asks, original] :
+         {std::tuple("d", false, &there), {"e", false, nullptr}, {"f", true, &there}}) {
+        EXPECT_EQ(manager.AddPresetToFile(alg, name, eCategoryExternalFile, asks, original, true, file), 0);
         EXPECT_EQ(instance.plugin->GetSetupName().view(), name);
         EXPECT_EQ(instance.plugin->GetParamRealWorld(0), 5) << "it is the current one, and not loaded";
         EXPECT_TRUE(instance.plugin->IsPresetModified());
