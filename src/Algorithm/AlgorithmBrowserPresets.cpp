@@ -90,7 +90,7 @@ void KCAlgorithmBrowser::HandleLoadPresetFromBrowser(json& request, json& respon
         if (request.contains("group")) preset.SetGroupType(group.c_str()); // as lists show it
         if (CPresetsManager* presets = m_Alg.GetPresetsManager()) {
             KSMenuItems blocks;
-            // As in the menu, the user's presets come with all of the plug-in's data. It has names for parts.
+            // The plug-in names the parts. As in the menu, a user's whole preset comes with all of its data.
             if (preset.IsFromFactoryOrDynamicFactorySections() || preset.IsChosenInPart())
                 CPresetAPI::EditPresetSpecificInfo(alg, preset, blocks);
             error =
