@@ -408,6 +408,7 @@ private:
         const auto known = m_Known.find(played.last.loaded[size_t(played.last.active)]);
         const bool isOther = former && (known == m_Known.end() || known->second.owner != former->owner);
         const int version = former ? former->version : 0;
+        if (isSave && known != m_Known.end()) m_Deed.owner = known->second.owner;
         m_Shelf.Follow(m_Deed);
         if (const SoundShelf::KSStored* const saved = isSave ? m_Shelf.Find(m_Deed.place) : nullptr;
             saved && saved->version != version) {

@@ -25,6 +25,7 @@ struct KSPlace {
 struct KSDeed {
     enum KEKind { eNothing, eSaves, eReplacesFile, eRenames, eDeletes } kind = eNothing;
     KSPlace place{};
+    int owner = -1; ///< of what "Save" writes: it may add a deleted preset again, under another name
 };
 
 /// The preset files that all plug-ins share, and who may have changed them.
@@ -113,6 +114,7 @@ public:
                     m_Owners.erase(listed->first);
                     gone.erase(listed);
                 }
+                if (deed.owner >= 0 && !Find(place) && !FindOwner(deed.owner)) m_Owners[place] = deed.owner;
                 stored.owner = GetOwner(place);
                 stored.version = ++m_NumSaved;
             }
