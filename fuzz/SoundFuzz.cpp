@@ -105,7 +105,7 @@ public:
             Settle();
             if (m_Held && !capture()) m_Held = nullptr; // something has opened
             if (m_Held && ++m_NumHeld > 3) LetGo();
-            FollowPresets(played);
+            if (!FollowPresets(played)) break;
             const bool isSave = m_Deed.kind == KSDeed::eSaves || m_Deed.kind == KSDeed::eReplacesFile;
             for (auto& each : m_Played) // saving is no step of undo
                 if (each) FollowUndo(*each, &*each == &played && step.IsGesture(), step.IsDone() && !isSave);
@@ -400,8 +400,8 @@ private:
 
     // ---- What must be so ----
 
-    /// "Save" writes the preset that the window names.
-    void FollowPresets(const KSPlayed& played) {
+    /// "Save" writes the preset that the window names. False: the game is over.
+    bool FollowPresets(const KSPlayed& played) {
         const bool isSave = m_Deed.kind == KSDeed::eSaves && m_Deed.place.file.empty();
         if (isSave) m_Deed.place = GetPlace(played, played.last.active);
         const SoundShelf::KSStored* const former = isSave ? m_Shelf.Find(m_Deed.place) : nullptr;
@@ -409,7 +409,7 @@ private:
         const bool isOther = former && (known == m_Known.end() || known->second.owner != former->owner);
         const int version = former ? former->version : 0;
         if (isSave && known != m_Known.end()) m_Deed.owner = known->second.owner;
-        m_Shelf.Follow(m_Deed);
+        if (!m_Shelf.Follow(m_Deed)) return false;
         if (const SoundShelf::KSStored* const saved = isSave ? m_Shelf.Find(m_Deed.place) : nullptr;
             saved && saved->version != version) {
             const char* const name = m_Deed.place.name.c_str();
@@ -431,6 +431,7 @@ private:
                 if (stored) known = {stored->owner, isOther ? -1 : stored->version, from};
                 m_Known.try_emplace(each->instance->GetPresetMark(setup).values, known);
             }
+        return true;
     }
     void FollowUndo(KSPlayed& played, bool isGesture, bool isDone) {
         const KSState before = std::exchange(played.last, KSState(*played.instance)), &after = played.last;

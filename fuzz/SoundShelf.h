@@ -70,9 +70,11 @@ public:
         return listed.empty() ? nullptr : listed[number % listed.size()];
     }
 
-    /// Nothing but the deed has changed the presets.
-    void Follow(const KSDeed& deed) {
+    /// Nothing but the deed has changed the presets. False once a file has two of one name, in different
+    /// groups: they can't be told apart here.
+    bool Follow(const KSDeed& deed) {
         std::map<KSPlace, KSStored> now = Read(), gone;
+        if (m_HasNamesakes) return false;
         for (const auto& [place, stored] : m_Presets)
             if (!now.contains(place)) gone.emplace(place, stored);
         for (const auto& [place, stored] : gone)
@@ -135,6 +137,7 @@ public:
                    place.name.c_str(), place.file.c_str());
         }
         m_Presets = std::move(now);
+        return true;
     }
 
 private:
@@ -180,7 +183,7 @@ private:
     }
 
     /// Presets are written one below the other.
-    std::map<KSPlace, std::string> Parse(const std::string& file) const {
+    std::map<KSPlace, std::string> Parse(const std::string& file) {
         std::stringstream content;
         content << std::ifstream(GetPath(file)).rdbuf();
         const std::string text = content.str();
@@ -196,7 +199,8 @@ private:
             const std::string name = read(at, "<Preset Name=\"", "\"");
             if (at == text.npos) return presets;
             const std::string type = read(at, "GenericType=\"", "\"");
-            presets[{type, file, name}] = Trim(read(at, ">", "/Preset>"));
+            const std::string preset = Trim(read(at, ">", "/Preset>"));
+            m_HasNamesakes |= !presets.try_emplace({type, file, name}, preset).second;
         }
     }
     /// A text loses the white space at its end once another preset is saved beside it.
@@ -214,4 +218,5 @@ private:
     std::map<KSPlace, KSStored> m_Presets;
     std::map<KSPlace, int> m_Owners; ///< also of those that were deleted
     int m_NumOwners = 0, m_NumSaved = 0;
+    bool m_HasNamesakes = false;
 };
