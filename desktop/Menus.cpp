@@ -178,13 +178,7 @@ gboolean TellShown(GtkWidget* window, GdkEvent*, Question* question) {
 }
 
 /// The chosen item hears of it only after this.
-void Close(GtkWidget*, Question* question) {
-    const auto finish = [](gpointer id) -> gboolean {
-        Finish(GPOINTER_TO_INT(id));
-        return G_SOURCE_REMOVE;
-    };
-    g_idle_add(finish, GINT_TO_POINTER(question->id));
-}
+void Close(GtkWidget*, Question* question) { FinishLater(*question); }
 
 } // namespace
 

@@ -25,6 +25,11 @@ constexpr const char* kBridge = R"((() => {
     removeEventListener: (type, listener) => listeners.delete(listener)
   };
   window.__kelvoTell = data => listeners.forEach(listener => listener({ data }));
+  window.addEventListener('dragover', event => { // the engine would show the file in place of the page
+    if (event.defaultPrevented || !event.dataTransfer.types.includes('text/uri-list')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'none';
+  });
 })();)";
 
 /// The library's number for a key that is no character.
@@ -74,6 +79,7 @@ private:
     void FollowHost();
     void SetLimits();
     void AnswerKey(int number, bool isTaken);
+    void ReleasePointer();
 
     static gboolean OnEvent(GtkWidget*, GdkEvent* event, Page* page);
     static gboolean OnKey(GtkWidget*, GdkEventKey* event, Page* page);
@@ -86,7 +92,7 @@ private:
     json m_Place = json::object(); ///< as the library and the user have it
     std::deque<Key> m_Keys;        ///< wait for the library, in order
     int m_LastKey = 0;
-    bool m_IsReplaying = false, m_Waits = false;
+    bool m_IsReplaying = false, m_Waits = false, m_IsPressed = false;
 };
 
 Page::Page(int id) : m_Id(id) {
@@ -215,7 +221,26 @@ gboolean Page::OnEvent(GtkWidget*, GdkEvent* event, Page* page) {
     // The window manager has raised it.
     if (page->m_Waits && event->type == GDK_BUTTON_PRESS)
         gdk_window_lower(gtk_widget_get_window(page->m_Window));
+    if (event->type == GDK_BUTTON_PRESS || event->type == GDK_BUTTON_RELEASE)
+        page->m_IsPressed = event->type == GDK_BUTTON_PRESS;
+    if (event->type == GDK_LEAVE_NOTIFY && !page->m_IsPressed) // another program has the button
+        event->crossing.state &= ~guint{GDK_BUTTON1_MASK};
     return page->m_Waits && event->type != GDK_FOCUS_CHANGE;
+}
+
+/// Another program gets the release. For the page it is far outside, where it clicks nothing.
+void Page::ReleasePointer() {
+    if (!m_IsPressed) return;
+    GdkSeat* const seat = gdk_display_get_default_seat(gdk_display_get_default());
+    GdkEvent* const release = gdk_event_new(GDK_BUTTON_RELEASE);
+    release->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(m_View)));
+    release->button.x = release->button.y = release->button.x_root = release->button.y_root = -10000;
+    release->button.button = GDK_BUTTON_PRIMARY;
+    release->button.state = GDK_BUTTON1_MASK;
+    gdk_event_set_device(release, gdk_seat_get_pointer(seat));
+    gtk_widget_event(m_View, release);
+    gdk_event_free(release);
+    gdk_seat_ungrab(seat);
 }
 
 void Page::SetLimits() {
@@ -263,6 +288,7 @@ void Page::Do(const std::string& what, const json& line) {
     if (what == "run") RunScript(line.at("script"));
     if (what == "tell") RunScript("__kelvoTell(" + json(line.at("text")).dump(-1, ' ', true) + ")");
     if (what == "key") AnswerKey(line.at("number"), line.at("taken"));
+    if (what == "release") ReleasePointer();
 }
 
 void Handle(const json& line) {

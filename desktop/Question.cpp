@@ -56,6 +56,7 @@ void Handle(const json& line) {
     if (ask == "menu") return AskMenu(question);
     if (ask == "message") return AskMessage(question);
     if (ask == "file") return AskFile(question);
+    if (ask == "drag") return AskDrag(question);
     if (ask == "dialog") return ShowDialog(question);
     Finish(id);
 }
@@ -86,6 +87,14 @@ void Finish(int id) {
     g_Open.erase(found);
     gdk_display_sync(gdk_display_get_default());
     Tell(line);
+}
+
+void FinishLater(const Question& question, guint milliseconds) {
+    const auto finish = [](gpointer id) -> gboolean {
+        Finish(GPOINTER_TO_INT(id));
+        return G_SOURCE_REMOVE;
+    };
+    g_timeout_add(milliseconds, finish, GINT_TO_POINTER(question.id));
 }
 
 guint32 TimeOfPress(const Question&) {

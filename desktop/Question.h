@@ -28,6 +28,8 @@ struct Question {
 Question* FindQuestion(int id);
 /// Takes the widget from the screen, and then sends the answer.
 void Finish(int id);
+/// For signals of the widget, which has to outlive them.
+void FinishLater(const Question& question, guint milliseconds = 0);
 
 /// When the user pressed, in the display's time.
 guint32 TimeOfPress(const Question& question);
@@ -35,6 +37,8 @@ guint32 TimeOfPress(const Question& question);
 void AskMenu(Question& question);
 void AskMessage(Question& question);
 void AskFile(Question& question);
+/// The user holds the button, and lets go of a file over another program.
+void AskDrag(Question& question);
 /// A dialog of the library, whose controls stay there: this one shows them, and tells what the user does.
 void ShowDialog(Question& question);
 /// Rows from top to bottom; two digits for each byte: red, green, blue, alpha.

@@ -94,7 +94,10 @@ public:
         m_Window.ReleasePointer();
         return m_Shown.file(request, path);
     }
-    platform::effect drag(platform::data_object& data) override { return m_Shown.drag(data); }
+    platform::effect drag(platform::data_object& data) override {
+        m_Window.ReleasePointer();
+        return m_Shown.drag(data);
+    }
     void beep() override { m_Shown.beep(); }
     void copy(const std::string& text) override { m_Shown.copy(text); }
     std::string paste() override { return m_Shown.paste(); }

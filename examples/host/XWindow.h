@@ -43,7 +43,7 @@ public:
     /// For `poll`, in a host that waits for several windows: each has a connection of its own. The library's
     /// is platform::message_descriptor.
     int GetConnection() const { return ConnectionNumber(m_Display); }
-    /// Before another program opens a menu: a pressed button holds the pointer.
+    /// Before another program opens a menu, or drags a file: a pressed button holds the pointer.
     void ReleasePointer();
 
     /// `draw` answers where it has drawn.

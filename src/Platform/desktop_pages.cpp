@@ -207,4 +207,13 @@ private:
 
 web_engine* inner::desktop_pages() { return engine.available() ? &engine : nullptr; }
 
+void inner::release_pointer() {
+    std::vector<int> open; // nobody is told under the lock
+    {
+        const std::lock_guard guard(pages.lock);
+        for (const auto& [id, page] : pages.open) open.push_back(id);
+    }
+    for (const int id : open) helper().tell({{"page", id}, {"do", "release"}});
+}
+
 } // namespace platform

@@ -1,13 +1,15 @@
 // The person at a real desktop: menus, messages, file dialogs and the library's own dialogs are shown by a
-// program of ours, and the messages of the asking thread go on meanwhile.
+// program of ours, which also drags files, and the messages of the asking thread go on meanwhile.
 
 #include "Core/Utf8.h"
 #include "Platform/controls.h"
 #include "Platform/dialogs.h"
+#include "Platform/exchange.h"
 #include "Platform/inner/desktop.h"
 #include "Platform/inner/desktop_program.h"
 #include "Platform/input.h"
 #include "Platform/menus.h"
+#include "Platform/process.h"
 #include "Platform/tree.h"
 #include "Platform/user.h"
 
@@ -366,6 +368,14 @@ struct : user {
 
     void act(window* modal) override {
         if (class_name(modal) == dialog_class) run_mirror(modal);
+    }
+    effect drag(data_object& data) override {
+        data_medium files;
+        if (data.get({clip::files}, files) != result::ok) return effect::none;
+        inner::release_pointer();
+        const json answer =
+            ask({{"ask", "drag"}, {"url", file_url(first_file(files.memory))}}, inner::called_window());
+        return answer == true ? effect::copy : effect::none;
     }
     void beep() override {} // the host has the sound
 

@@ -1,6 +1,7 @@
 #include "Platform/exchange.h"
 
 #include "Platform/errors.h"
+#include "Platform/inner/desktop.h"
 #include "Platform/input.h"
 
 #include <algorithm>
@@ -71,7 +72,10 @@ std::string first_file(std::string_view list) {
 
 effect drag(data_object& data, drop_source& source, effect allowed) {
     release_capture(); // the release is the drop's
-    const effect done = current_user().drag(data);
+    const effect done = [&] {
+        const inner::mouse_taken mouse;
+        return current_user().drag(data);
+    }();
     if (source.goes_on(key_down(keys::escape, true), key_down(keys::left_button, true)) == result::cancel)
         return effect::none;
     return effect(uint32_t(done) & uint32_t(allowed));

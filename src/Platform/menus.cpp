@@ -76,16 +76,6 @@ struct {
     }
 } menus;
 
-/// As long as it lives, the windows of this thread get no mouse.
-struct mouse_taken {
-    mouse_taken() { change(1); }
-    ~mouse_taken() { change(-1); }
-    static void change(int by) {
-        const inner::lock guard(inner::desk().mutex);
-        inner::mine()->menus += by;
-    }
-};
-
 /// Items that the system draws itself take the height that all of them have.
 extent size_of(const menu_item& item, window* owner) {
     item_measure asked{item, {0, menu_item_height}};
@@ -203,7 +193,7 @@ bool track(menu* handle, window* owner, point at, menu_choice& chosen) {
     menu_choice choice;
     menu_item item;
     const bool answered = [&] {
-        const mouse_taken mouse;
+        const inner::mouse_taken mouse;
         return current_user().choose(handle, at, choice);
     }();
     if (!set_owner(nullptr) || !answered) return false;

@@ -46,6 +46,7 @@ struct KELVO_API user {
     /// A modal window waits and its thread has nothing to do: click, type, or run the host's own events.
     /// Asked again after a moment as long as nothing comes of it. The default presses Escape.
     virtual void act(window* modal);
+    /// Returns once it is dropped. The X window that was pressed holds the pointer: its host lets go first.
     virtual effect drag(data_object&);
     virtual void beep();
     /// The text that programs exchange. The default keeps it in this process. Neither runs messages.

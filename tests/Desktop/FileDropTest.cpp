@@ -1,12 +1,15 @@
-#include "support/Desktop.h"
-
+#include "Platform/web_view.h"
 #include "PluginView/DragAndDrop.h"
 #include "PluginView/EventData.h"
 #include "PluginView/PluginView.h"
+#include "support/Desktop.h"
 
 #include "XWindow.h"
 
 #include <X11/Xatom.h>
+
+#include <atomic>
+#include <thread>
 
 using namespace PluginViewManager;
 
@@ -73,25 +76,74 @@ private:
     const Window m_Window = XCreateSimpleWindow(m_Display, DefaultRootWindow(m_Display), 0, 0, 9, 9, 0, 0, 0);
 };
 
-TEST(FileDrop, ReachesTheViewInTheHostsWindow) {
-    const Desktop desktop;
-    XWindow host("Host", {200, 100});
-    std::string dropped;
-    KCPluginViewCreateOptions options;
-    options.parent = host.GetNative();
-    options.size = {200, 100};
-    options.userData = &dropped;
-    options.eventHandler = [](void*, KEEventTypes type, KCEventData* event, void* dropped) {
-        if (type == eFileDragOver && event->GetMouseLocation().x < 100) event->AcceptDraggedFile();
-        if (type == eFileDrop) *static_cast<std::string*>(dropped) = event->GetDraggedFile();
-        return true;
-    };
-    KSPluginView* view = nullptr;
-    ASSERT_EQ(CreatePluginView(options, view), 0);
-    RegisterOsForDragAndDrop(view);
+/// The view takes files on its left side.
+class FileDrops : public testing::Test {
+protected:
+    FileDrops() {
+        KCPluginViewCreateOptions options;
+        options.parent = host.GetNative();
+        options.size = {200, 100};
+        options.userData = this;
+        options.eventHandler = [](void*, KEEventTypes type, KCEventData* event, void* self) {
+            static_cast<FileDrops*>(self)->Handle(type, event);
+            return true;
+        };
+        EXPECT_EQ(CreatePluginView(options, view), 0);
+        RegisterOsForDragAndDrop(view);
+        while (platform::bounds(host.GetNative()).left < 100) // the window manager puts it into the middle
+            if (!host.Feed()) host.Wait();
+    }
+    ~FileDrops() override {
+        UnregisterOsForDragAndDrop(view);
+        DisposePluginView(view);
+    }
 
-    while (platform::bounds(host.GetNative()).left < 100) // the window manager puts it into the middle
-        if (!host.Feed()) host.Wait();
+    void Handle(KEEventTypes type, KCEventData* event) {
+        if (type == eFileDragOver && event->GetMouseLocation().x < 100) {
+            event->AcceptDraggedFile();
+            isOver = true;
+        }
+        if (type == eFileDrop) dropped = event->GetDraggedFile();
+        if (type == eMouseUp) ++releases;
+        if (type != eMouseDown) return;
+        PVMSetCapture(view);
+        host.ReleasePointer();
+        std::string path = kFile;
+        BeginDragFilePath(path);
+        EXPECT_EQ(releases, 0) << "the handler runs still";
+    }
+    /// From a place in a window to the view.
+    void Drag(const std::string& window, int x) {
+        const auto move = [](const std::string& name, int to) {
+            return "search --sync --onlyvisible --name '^" + name + "$' mousemove --window %1 " +
+                   std::to_string(to) + " 50 ";
+        };
+        host.onFrame = [this] {
+            while (host.Feed()) {
+            }
+        };
+        std::atomic<bool> isDone = false;
+        std::thread person([&] {
+            desktop.Do(move(window, x) + "mousedown 1");
+            for (int i = 0; i < 100 && !isOver; ++i) desktop.Do(move("Host", 40 + i % 2) + "sleep 0.1");
+            desktop.Do("sleep 0.2 mouseup 1");
+            isDone = true;
+        });
+        while (!isDone) platform::run_pending(10);
+        person.join();
+        EXPECT_EQ(dropped, kFile);
+    }
+
+    static constexpr const char* kFile = "/home/My S\xC3\xB6und 100%.xps";
+    const Desktop desktop;
+    XWindow host{"Host", {200, 100}};
+    KSPluginView* view = nullptr;
+    std::string dropped;
+    int releases = 0;
+    std::atomic<bool> isOver = false;
+};
+
+TEST_F(FileDrops, ReachTheViewInTheHostsWindow) {
     Source source(host);
     const auto move = [&](int x) {
         const platform::rect place = platform::bounds(host.GetNative());
@@ -105,8 +157,46 @@ TEST(FileDrop, ReachesTheViewInTheHostsWindow) {
     source.Tell("XdndDrop");
     EXPECT_TRUE(source.Await("XdndFinished"));
     EXPECT_EQ(dropped, "/home/My S\xC3\xB6und.xps");
-    UnregisterOsForDragAndDrop(view);
-    DisposePluginView(view);
 }
+
+#ifdef KELVO_MENUS
+TEST_F(FileDrops, ComeFromTheView) {
+    Drag("Host", 150);
+    EXPECT_EQ(releases, 1);
+}
+#endif
+
+#ifdef KELVO_PAGES
+TEST_F(FileDrops, ComeFromAPage) {
+    struct : platform::page_events {
+        void ready() override {}
+        void navigated() override { isShown = true; }
+        void message(const std::string& text) override {
+            isReleased = text == "up";
+            if (text != "down") return;
+            std::string path = kFile;
+            BeginDragFilePath(path);
+        }
+        bool key(int, bool) override { return false; }
+        bool isShown = false, isReleased = false;
+    } events;
+    TempFolder folder;
+    folder.Write("page.html", R"(<script>for (const event of ['down', 'up'])
+        addEventListener('mouse' + event, () => window.chrome.webview.postMessage(event));</script>)");
+    platform::register_class({"Page", nullptr, false});
+    platform::window* const window =
+        platform::create_window({.class_name = "Page",
+                                 .title = "Page",
+                                 .style = platform::style::popup | platform::style::visible,
+                                 .bounds = {0, 0, 100, 100}});
+    platform::web_engine& engine = platform::current_web_engine();
+    platform::page* const page = engine.open(window, events);
+    engine.navigate(page, "file://" + folder / "page.html");
+    while (!events.isShown) platform::run_pending(10);
+    Drag("Page", 50);
+    EXPECT_TRUE(events.isReleased);
+    engine.close(page);
+}
+#endif
 
 } // namespace

@@ -104,7 +104,7 @@ struct queue {
     window* focus = nullptr;
     window* modal = nullptr;
     int64_t asked = 0; // when the person last was, while it waits
-    int menus = 0;     // open ones: the mouse is theirs
+    int menus = 0;     // open ones, and drags out of our windows: the mouse is theirs
     key_set keys;      // as of the message in hand
     key_hook keyboard_hook = nullptr;
     uint64_t extra = 0;
@@ -165,6 +165,18 @@ void forget(record*); // with its children, and with all that waits for them
 
 // Without it
 
+/// As long as it lives, the windows of this thread get no mouse.
+struct mouse_taken {
+    mouse_taken() { change(1); }
+    ~mouse_taken() { change(-1); }
+    static void change(int by) {
+        const lock guard(desk().mutex);
+        mine()->menus += by;
+    }
+};
+
+/// The window whose message the calling thread handles; null: none.
+window* called_window();
 /// Lets hooks and procedure of a window of this thread handle a message.
 int64_t deliver(window*, uint32_t number, uint64_t a, int64_t b);
 /// Like deliver; a window of another thread gets it as soon as that thread takes messages.

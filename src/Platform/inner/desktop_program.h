@@ -54,5 +54,8 @@ uint64_t native_number(window*);
 user* desktop_user();
 web_engine* desktop_pages();
 
+/// A page in which a button is down holds the pointer. It lets go of it, and takes the button for released.
+void release_pointer();
+
 } // namespace inner
 } // namespace platform
