@@ -24,10 +24,15 @@ constexpr struct {
                 {Button2, Button2Mask, platform::button::middle},
                 {Button3, Button3Mask, platform::button::right}};
 
+constexpr long kKeys = KeyPressMask | KeyReleaseMask;
+constexpr long kEvents = ExposureMask | StructureNotifyMask | FocusChangeMask | ButtonPressMask |
+                         ButtonReleaseMask | PointerMotionMask | LeaveWindowMask;
+
 } // namespace
 
-XWindow::XWindow(const char* title, platform::extent size)
-    : m_Display(XOpenDisplay(nullptr)), m_Size(size), m_Pointer(platform::cursor_position()) {
+XWindow::XWindow(const char* title, platform::extent size, Window parent)
+    : m_Display(XOpenDisplay(nullptr)), m_Parent(parent), m_Size(size),
+      m_Pointer(platform::cursor_position()) {
     if (!m_Display) throw NoDisplay("there is no X display");
     // Without these three a lost display ends the process.
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
@@ -55,6 +60,7 @@ XWindow::XWindow(const char* title, platform::extent size)
     platform::set_property(m_Native, platform::native_window, reinterpret_cast<void*>(m_Window));
     platform::set_timer(m_Native, 1, 16);
     XMapRaised(m_Display, m_Window);
+    WatchParents();
 }
 
 XWindow::~XWindow() {
@@ -73,12 +79,10 @@ void XWindow::OpenX(const char* title) {
     XSetWindowAttributes attributes{};
     attributes.background_pixmap = None; // else the server clears before we draw, and it flickers
     attributes.bit_gravity = NorthWestGravity;
-    attributes.event_mask = ExposureMask | StructureNotifyMask | FocusChangeMask | KeyPressMask |
-                            KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask |
-                            LeaveWindowMask;
-    m_Window = XCreateWindow(m_Display, DefaultRootWindow(m_Display), 0, 0, unsigned(m_Size.width),
-                             unsigned(m_Size.height), 0, CopyFromParent, InputOutput, CopyFromParent,
-                             CWBackPixmap | CWBitGravity | CWEventMask, &attributes);
+    attributes.event_mask = m_Parent ? kEvents : kEvents | kKeys;
+    m_Window = XCreateWindow(m_Display, m_Parent ? m_Parent : DefaultRootWindow(m_Display), 0, 0,
+                             unsigned(m_Size.width), unsigned(m_Size.height), 0, CopyFromParent, InputOutput,
+                             CopyFromParent, CWBackPixmap | CWBitGravity | CWEventMask, &attributes);
     XStoreName(m_Display, m_Window, title);
     m_Close = XInternAtom(m_Display, "WM_DELETE_WINDOW", False);
     XSetWMProtocols(m_Display, m_Window, &m_Close, 1);
@@ -95,6 +99,11 @@ void XWindow::SelectTouches() {
     for (const int type : {XI_TouchBegin, XI_TouchUpdate, XI_TouchEnd}) XISetMask(bits, type);
     XIEventMask mask{XIAllMasterDevices, sizeof bits, bits};
     XISelectEvents(m_Display, m_Window, &mask, 1);
+    if (!m_Parent) return;
+    unsigned char clicks[XIMaskLen(XI_LASTEVENT)] = {}; // also those beside it
+    XISetMask(clicks, XI_RawButtonPress);
+    mask.mask = clicks;
+    XISelectEvents(m_Display, DefaultRootWindow(m_Display), &mask, 1);
 }
 
 /// The plug-in decides on the size: the user can't drag the frame.
@@ -153,8 +162,11 @@ void XWindow::Wait() {
 void XWindow::Handle(XEvent& event) {
     switch (event.type) {
     case Expose: return Show(event.xexpose.x, event.xexpose.y, event.xexpose.width, event.xexpose.height);
-    case ConfigureNotify:
-    case ReparentNotify: return FollowPlace();
+    case ReparentNotify: return WatchParents();
+    case ConfigureNotify: return FollowPlace();
+    case DestroyNotify:
+        if (event.xdestroywindow.window == m_Window) platform::post(m_Native, msg::close);
+        return;
     case MotionNotify: return Move(event.xmotion);
     case LeaveNotify: return Leave(event.xcrossing);
     case ButtonPress:
@@ -171,7 +183,9 @@ void XWindow::Handle(XEvent& event) {
             platform::post(m_Native, msg::close);
         return;
     case GenericEvent:
-        if (event.xcookie.extension != m_TouchExtension || !XGetEventData(m_Display, &event.xcookie)) return;
+        if (event.xcookie.extension != m_TouchExtension) return;
+        if (event.xcookie.evtype == XI_RawButtonPress) return ReturnFocus();
+        if (!XGetEventData(m_Display, &event.xcookie)) return;
         Touch(*static_cast<const XIDeviceEvent*>(event.xcookie.data));
         XFreeEventData(m_Display, &event.xcookie);
         return;
@@ -206,6 +220,7 @@ void XWindow::Leave(const XCrossingEvent& event) {
 }
 
 void XWindow::Press(const XButtonEvent& event) {
+    if (m_Parent && event.type == ButtonPress && event.button <= Button3) TakeFocus();
     m_Keys->FollowModifiers(event.state);
     const point at{event.x, event.y};
     if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
@@ -258,9 +273,51 @@ void XWindow::Touch(const XIDeviceEvent& event) {
 
 void XWindow::Focus(const XFocusChangeEvent& event) {
     if (event.mode == NotifyGrab || event.mode == NotifyUngrab || event.detail == NotifyPointer) return;
-    const bool has = event.type == FocusIn;
+    SetFocus(event.type == FocusIn);
+}
+
+void XWindow::SetFocus(bool has) {
     m_Keys->SetFocus(has);
     platform::set_foreground(has ? m_Native : nullptr);
+    // Else the other program would miss those that the user presses while the mouse is here.
+    if (m_Parent) XSelectInput(m_Display, m_Window, has ? kEvents | kKeys : kEvents);
+}
+
+// ---- In another program's window ----
+
+/// The window manager gives the focus to that one, and a click here takes it.
+void XWindow::TakeFocus() {
+    Window focus = 0;
+    int ignored = 0;
+    XGetInputFocus(m_Display, &focus, &ignored);
+    if (focus == m_Window) return;
+    m_FocusBefore = focus;
+    SetFocus(true);
+    XSetInputFocus(m_Display, m_Window, RevertToParent, CurrentTime);
+}
+
+/// A click beside this window is for the other program, but one into a menu isn't.
+void XWindow::ReturnFocus() {
+    Window focus = 0, root = 0, clicked = 0;
+    int x = 0, y = 0, ignored = 0;
+    unsigned buttons = 0;
+    XGetInputFocus(m_Display, &focus, &ignored);
+    XQueryPointer(m_Display, DefaultRootWindow(m_Display), &root, &clicked, &x, &y, &ignored, &ignored,
+                  &buttons);
+    if (focus != m_Window || clicked != m_Outermost || platform::bounds(m_Native).contains({x, y})) return;
+    SetFocus(false);
+    XSetInputFocus(m_Display, m_FocusBefore, RevertToParent, CurrentTime);
+}
+
+/// All windows around it tell when they move.
+void XWindow::WatchParents() {
+    Window root = 0, next = m_Window, *children = nullptr;
+    unsigned count = 0;
+    while (next != root && XQueryTree(m_Display, m_Outermost = next, &root, &next, &children, &count)) {
+        if (children) XFree(children);
+        if (next != root) XSelectInput(m_Display, next, StructureNotifyMask);
+    }
+    FollowPlace();
 }
 
 // ---- The two windows and their cursor ----

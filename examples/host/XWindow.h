@@ -23,15 +23,16 @@ public:
     struct NoDisplay : std::runtime_error {
         using std::runtime_error::runtime_error;
     };
-    /// Throws NoDisplay without one.
-    XWindow(const char* title, platform::extent size);
+    /// Throws NoDisplay without one. `parent`: another program's window, in which this one is to live. Files
+    /// that are dropped there reach only that program.
+    XWindow(const char* title, platform::extent size, Window parent = None);
     ~XWindow();
     XWindow(const XWindow&) = delete;
     XWindow& operator=(const XWindow&) = delete;
 
     /// The parent for views.
     platform::window* GetNative() const { return m_Native; }
-    /// Neither the user nor the display has closed it.
+    /// Neither the user nor the display nor the program around it has closed it.
     bool IsOpen() const { return !m_Lost && platform::is_window(m_Native); }
     platform::extent GetSize() const { return m_Size; }
     void Resize(platform::extent size);
@@ -65,6 +66,10 @@ private:
     void Press(const XButtonEvent& event);
     void Touch(const XIDeviceEvent& event);
     void Focus(const XFocusChangeEvent& event);
+    void SetFocus(bool has);
+    void TakeFocus();
+    void ReturnFocus();
+    void WatchParents();
     void FollowPlace();
     void FollowCursor();
     void SetCursor(platform::cursor* shape, bool hidden);
@@ -72,7 +77,10 @@ private:
     void Show(int x, int y, int width, int height);
 
     Display* m_Display;
+    const Window m_Parent; ///< None: the window manager looks after this one
     Window m_Window = 0;
+    Window m_Outermost = 0;   ///< around it
+    Window m_FocusBefore = 0; ///< had the focus before a click took it
     Atom m_Close = 0;
     platform::window* m_Native = nullptr;
     std::unique_ptr<Keys> m_Keys;

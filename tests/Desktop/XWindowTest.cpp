@@ -27,4 +27,72 @@ TEST(XWindow, ShowsADrawingInItsPlaceThatReachesBeyondTheEdges) {
     EXPECT_EQ(paint({40, 20, 90, 90}), whole);
 }
 
+/// Whether it becomes so.
+template <class Condition> bool Await(XWindow& window, const Condition& isSo) {
+    for (int i = 0; i < 1000; window.Wait(), ++i) {
+        if (isSo()) return true;
+        while (window.Feed()) platform::run_pending();
+        platform::run_pending();
+    }
+    return false;
+}
+
+/// Another program, which shows a plug-in's window in its own.
+class Outer {
+public:
+    Outer() {
+        XSelectInput(m_Display, window, KeyPressMask | StructureNotifyMask);
+        XStoreName(m_Display, window, "Outer");
+        XMapWindow(m_Display, window);
+        for (XEvent event{}; event.type != MapNotify;) XNextEvent(m_Display, &event);
+    }
+    ~Outer() { XCloseDisplay(m_Display); }
+
+    Window Focus() {
+        Window focus = 0;
+        int ignored = 0;
+        XGetInputFocus(m_Display, &focus, &ignored);
+        return focus;
+    }
+    bool HearsKey() {
+        XEvent event;
+        return XCheckTypedEvent(m_Display, KeyPress, &event);
+    }
+    void Close() {
+        XDestroyWindow(m_Display, window);
+        XFlush(m_Display);
+    }
+
+private:
+    Display* const m_Display = XOpenDisplay(nullptr);
+
+public:
+    const Window window =
+        XCreateSimpleWindow(m_Display, DefaultRootWindow(m_Display), 0, 0, 300, 200, 0, 0, 0);
+};
+
+TEST(XWindow, LivesInAnotherProgramsWindow) {
+    const Desktop desktop;
+    Outer outer;
+    XWindow inner("Inner", {200, 100}, outer.window);
+    const auto number = Window(platform::property(inner.GetNative(), platform::native_window));
+    const std::string find = "search --onlyvisible --name '^Outer$' ",
+                      mouse = find + "mousemove --window %1 ";
+    desktop.Do(find + "windowfocus --sync windowmove 600 300");
+    EXPECT_TRUE(Await(inner, [&] { return platform::bounds(inner.GetNative()).left >= 600; }));
+
+    desktop.Do(mouse + "50 50 click 1");
+    EXPECT_TRUE(Await(inner, [&] { return outer.Focus() == number; }));
+    desktop.Do(mouse + "250 150; xdotool keydown a");
+    EXPECT_TRUE(Await(inner, [] { return platform::key_down('A', true); }));
+    desktop.Do("keyup a click 1");
+    EXPECT_TRUE(Await(inner, [&] { return outer.Focus() == outer.window; }));
+    EXPECT_FALSE(outer.HearsKey());
+    desktop.Do(mouse + "50 50; xdotool key a");
+    EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(); })) << "nobody has clicked the plug-in again";
+
+    outer.Close();
+    EXPECT_TRUE(Await(inner, [&] { return !inner.IsOpen(); }));
+}
+
 } // namespace
