@@ -4,6 +4,7 @@
 
 #include <X11/Xutil.h>
 #include <X11/cursorfont.h>
+#include <X11/extensions/Xrandr.h>
 #include <poll.h>
 
 #include <algorithm>
@@ -43,8 +44,7 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
         platform::post(self->m_Native, msg::close); // or a text box would wait for ever
     };
     XSetIOErrorExitHandler(m_Display, lose, this);
-    const int screen = DefaultScreen(m_Display);
-    platform::set_screens({{{0, 0, DisplayWidth(m_Display, screen), DisplayHeight(m_Display, screen)}, 96}});
+    FollowScreens();
     OpenX(title);
     SelectTouches();
     m_Keys = std::make_unique<Keys>(m_Display, m_Window);
@@ -163,7 +163,8 @@ void XWindow::Handle(XEvent& event) {
     switch (event.type) {
     case Expose: return Show(event.xexpose.x, event.xexpose.y, event.xexpose.width, event.xexpose.height);
     case ReparentNotify: return WatchParents();
-    case ConfigureNotify: return FollowPlace();
+    case ConfigureNotify:
+        return event.xconfigure.window == DefaultRootWindow(m_Display) ? FollowScreens() : FollowPlace();
     case DestroyNotify:
         if (event.xdestroywindow.window == m_Window) platform::post(m_Native, msg::close);
         return;
@@ -309,18 +310,35 @@ void XWindow::ReturnFocus() {
     XSetInputFocus(m_Display, m_FocusBefore, RevertToParent, CurrentTime);
 }
 
-/// All windows around it tell when they move.
+/// All windows around it tell when they move, and the root when the monitors change.
 void XWindow::WatchParents() {
     Window root = 0, next = m_Window, *children = nullptr;
     unsigned count = 0;
     while (next != root && XQueryTree(m_Display, m_Outermost = next, &root, &next, &children, &count)) {
         if (children) XFree(children);
-        if (next != root) XSelectInput(m_Display, next, StructureNotifyMask);
+        XSelectInput(m_Display, next, StructureNotifyMask);
     }
     FollowPlace();
 }
 
 // ---- The two windows and their cursor ----
+
+/// The primary monitor comes first.
+void XWindow::FollowScreens() {
+    int count = 0;
+    XRRMonitorInfo* const monitors = XRRGetMonitors(m_Display, DefaultRootWindow(m_Display), True, &count);
+    std::vector<platform::screen> screens;
+    for (int i = 0; i < count; ++i) {
+        const XRRMonitorInfo& m = monitors[i];
+        screens.insert(m.primary ? screens.begin() : screens.end(),
+                       {{m.x, m.y, m.x + m.width, m.y + m.height}, 96});
+    }
+    if (monitors) XRRFreeMonitors(monitors);
+    const int screen = DefaultScreen(m_Display);
+    if (screens.empty()) // they are off, or the display doesn't tell
+        screens = {{{0, 0, DisplayWidth(m_Display, screen), DisplayHeight(m_Display, screen)}, 96}};
+    platform::set_screens(screens);
+}
 
 /// An event's own position counts from the window manager's frame, or from the screen.
 void XWindow::FollowPlace() {

@@ -70,6 +70,7 @@ private:
     void TakeFocus();
     void ReturnFocus();
     void WatchParents();
+    void FollowScreens();
     void FollowPlace();
     void FollowCursor();
     void SetCursor(platform::cursor* shape, bool hidden);

@@ -3,6 +3,8 @@
 #include "XWindow.h"
 #include "support/Screenshot.h"
 
+#include <X11/extensions/Xrandr.h>
+
 namespace {
 
 TEST(XWindow, ShowsADrawingInItsPlaceThatReachesBeyondTheEdges) {
@@ -93,6 +95,26 @@ TEST(XWindow, LivesInAnotherProgramsWindow) {
 
     outer.Close();
     EXPECT_TRUE(Await(inner, [&] { return !inner.IsOpen(); }));
+}
+
+TEST(XWindow, KnowsAllMonitors) {
+    const Desktop desktop;
+    XWindow window("Monitors", {80, 60});
+    Display* const display = XOpenDisplay(nullptr);
+    for (const int left : {0, 640}) { // somebody plugs them in
+        XRRMonitorInfo* const monitor = XRRAllocateMonitor(display, 0);
+        monitor->name = XInternAtom(display, left ? "Right" : "Left", False);
+        monitor->primary = left > 0;
+        monitor->x = left;
+        monitor->width = 640;
+        monitor->height = 480;
+        XRRSetMonitor(display, DefaultRootWindow(display), monitor);
+        XRRFreeMonitors(monitor);
+    }
+    XCloseDisplay(display);
+    EXPECT_TRUE(Await(window, [] { return platform::screens().size() == 3; })) << "with the first one";
+    EXPECT_EQ(platform::screens()[0].bounds, (platform::rect{640, 0, 1280, 480}));
+    EXPECT_EQ(platform::screens()[1].bounds, (platform::rect{0, 0, 640, 480}));
 }
 
 } // namespace
