@@ -50,6 +50,7 @@ void Handle(const json& line) {
         return;
     }
     if (ask == "copy") return Copy(line.at("text"));
+    if (ask == "beep") return gdk_display_beep(gdk_display_get_default());
     if (ask == "menu") EndMenus();
     Question& question = *(g_Open[id] = std::make_unique<Question>(id, line));
     if (ask == "paste") return Paste(question);

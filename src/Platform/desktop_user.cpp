@@ -377,7 +377,7 @@ struct : user {
             ask({{"ask", "drag"}, {"url", file_url(first_file(files.memory))}}, inner::called_window());
         return answer == true ? effect::copy : effect::none;
     }
-    void beep() override {} // the host has the sound
+    void beep() override { helper().tell({{"id", 0}, {"ask", "beep"}}); }
 
     void copy(const std::string& text) override {
         helper().tell({{"id", 0}, {"ask", "copy"}, {"text", text}});

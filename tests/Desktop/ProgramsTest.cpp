@@ -16,6 +16,9 @@
 
 #include "support/Screenshot.h"
 
+#include <X11/XKBlib.h>
+#include <poll.h>
+
 namespace {
 
 using platform::window;
@@ -153,6 +156,16 @@ TEST_F(DesktopPrograms, ExchangeTexts) {
     While(Window("Field") + "key ctrl+v type --delay 20 s; xdotool key ctrl+a key ctrl+c key Escape", run);
     EXPECT_EQ(text, "7.5 \xC2\xB5s");
     EXPECT_EQ(platform::clipboard(), text);
+}
+
+TEST_F(DesktopPrograms, Beep) {
+    Display* const display = XOpenDisplay(nullptr);
+    XkbSelectEvents(display, XkbUseCoreKbd, XkbBellNotifyMask, XkbBellNotifyMask);
+    XSync(display, False);
+    platform::beep();
+    pollfd bell{ConnectionNumber(display), POLLIN, 0};
+    EXPECT_EQ(poll(&bell, 1, 10000), 1);
+    XCloseDisplay(display);
 }
 
 /// The ID of the button that ends it; 2: dismissed.
