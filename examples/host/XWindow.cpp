@@ -2,6 +2,8 @@
 
 #include <Platform/user.h>
 
+#include "OwnCursor.h"
+
 #include <X11/Xutil.h>
 #include <X11/cursorfont.h>
 #include <X11/extensions/Xrandr.h>
@@ -372,7 +374,7 @@ void XWindow::SetCursor(platform::cursor* shape, bool hidden) {
         XColor black{};
         cursor = XCreatePixmapCursor(m_Display, none, none, &black, &black, 0, 0);
         XFreePixmap(m_Display, none);
-    } else {
+    } else if (!(cursor = MakeOwnCursor(m_Display, platform::cursor_bytes(shape)))) {
         const auto kind = platform::shape_of(shape);
         cursor = XCreateFontCursor(
             m_Display, kind == platform::cursor_shape::west_east             ? XC_sb_h_double_arrow

@@ -3,6 +3,7 @@
 #include "XWindow.h"
 #include "support/Screenshot.h"
 
+#include <X11/extensions/Xfixes.h>
 #include <X11/extensions/Xrandr.h>
 
 namespace {
@@ -95,6 +96,39 @@ TEST(XWindow, LivesInAnotherProgramsWindow) {
 
     outer.Close();
     EXPECT_TRUE(Await(inner, [&] { return !inner.IsOpen(); }));
+}
+
+TEST(XWindow, ShowsThePluginsCursors) {
+    const Desktop desktop;
+    XWindow window("Cursor", {80, 60});
+    while (window.Feed()) platform::run_pending();
+    desktop.Do("search --sync --onlyvisible --name ^Cursor$ mousemove --window %1 40 30");
+
+    // Two pixels, of which the first one is clear.
+    const std::string hotSpot("\1\0\0\0", 4), colours("\0\0\0\0\0\0\xFF\0", 8),
+        rows("\x40\0\0\0\x80\0\0\0", 8);
+    const std::string picture =
+        std::string("\x28\0\0\0\2\0\0\0\2\0\0\0\1\0\1\0", 16) + std::string(24, 0) + colours + rows;
+    const std::string file =
+        std::string("\0\0\2\0\1\0\2\1\0\0", 10) + hotSpot + std::string("\x38\0\0\0\x16\0\0\0", 8) + picture;
+    const std::string animated = std::string("RIFF\x56\0\0\0ACONicon\x4E\0\0\0", 20) + file;
+    Display* const display = XOpenDisplay(nullptr);
+    const auto isShown = [display] {
+        XFixesCursorImage* const shown = XFixesGetCursorImage(display);
+        const bool isIt = shown->width == 2 && shown->xhot == 1 && !shown->pixels[0] &&
+                          uint32_t(shown->pixels[1]) == 0xFFFF0000;
+        XFree(shown);
+        return isIt;
+    };
+    for (const std::string& bytes : {hotSpot + picture, file, animated}) {
+        platform::cursor* const cursor =
+            platform::load_cursor({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+        platform::set_cursor(cursor);
+        EXPECT_TRUE(Await(window, isShown));
+        platform::drop_cursor(cursor);
+        EXPECT_TRUE(Await(window, [&] { return !isShown(); }));
+    }
+    XCloseDisplay(display);
 }
 
 TEST(XWindow, KnowsAllMonitors) {
