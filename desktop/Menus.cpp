@@ -57,13 +57,16 @@ GdkRGBA Color(const json& look, const char* name) {
     return {channel(16), channel(8), channel(0), channel(24)};
 }
 
+/// The library counts in pixels, and GTK doesn't on a scaled display.
+int PixelsPerUnit() { return gdk_window_get_scale_factor(gdk_get_default_root_window()); }
+
 /// The line has the height that the look wants.
 void SetFont(GtkWidget* widget, const json& look) {
     PangoFontDescription* const font = pango_font_description_new();
     pango_font_description_set_family(font, look.at("face").get<std::string>().c_str());
     if (look.at("bold")) pango_font_description_set_weight(font, PANGO_WEIGHT_BOLD);
     if (look.at("italic")) pango_font_description_set_style(font, PANGO_STYLE_ITALIC);
-    const double wanted = look.at("height").get<double>() * PANGO_SCALE;
+    const double wanted = look.at("height").get<double>() * PANGO_SCALE / PixelsPerUnit();
     pango_font_description_set_absolute_size(font, wanted);
     PangoFontMetrics* const metrics =
         pango_context_get_metrics(gtk_widget_get_pango_context(widget), font, nullptr);
@@ -103,7 +106,7 @@ void SetLook(GtkWidget* item, const json& look) {
         gtk_widget_override_color(item, state, &textColor);
     }
     SetFont(item, look);
-    const int margin = int(look.at("margin").get<double>());
+    const int margin = int(look.at("margin").get<double>() / PixelsPerUnit());
     gtk_widget_set_margin_top(label, margin);
     gtk_widget_set_margin_bottom(label, margin);
 }
@@ -151,7 +154,7 @@ json PlacesOf(GtkWidget* menu) {
 /// Goes on until nobody else holds the pointer.
 gboolean TryToOpen(gpointer data) {
     auto& question = *static_cast<Question*>(data);
-    const int scale = gdk_window_get_scale_factor(gdk_get_default_root_window());
+    const int scale = PixelsPerUnit();
     int left = 0, top = 0;
     gdk_window_get_root_coords(question.owner, 0, 0, &left, &top);
     const GdkRectangle at{question.ask.value("x", 0) / scale - left, question.ask.value("y", 0) / scale - top,

@@ -96,6 +96,7 @@ private:
 };
 
 Page::Page(int id) : m_Id(id) {
+    g_object_set(gtk_settings_get_default(), "gtk-xft-dpi", 96 * 1024, nullptr); // the zoom is for all of it
     static WebKitWebContext* const context =
         webkit_web_context_new_ephemeral(); // all pages share what they store
     g_signal_connect(m_Scripts, "script-message-received::kelvo", G_CALLBACK(OnMessage), this);
@@ -258,6 +259,7 @@ void Page::Place(const json& changes) {
     GtkWindow* const window = GTK_WINDOW(m_Window);
     gtk_window_set_title(window, m_Place.at("title").get<std::string>().c_str());
     gtk_window_set_decorated(window, m_Place.at("frame"));
+    webkit_web_view_set_zoom_level(WEBKIT_WEB_VIEW(m_View), m_Place.at("zoom"));
     SetLimits();
     const int x = m_Place.at("x"), y = m_Place.at("y");
     if (changes.contains("x") || changes.contains("y")) gtk_window_move(window, x, y);
@@ -303,6 +305,7 @@ void Handle(const json& line) {
 } // namespace
 
 int main(int argc, char** argv) {
+    unsetenv("GDK_DPI_SCALE");
     setenv("GDK_SCALE", "1", 1);                      // the library's places are pixels
     setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", 0); // without a driver for it, pages would end this program
     return Run(argc, argv, Handle);

@@ -1,5 +1,6 @@
 #include "Browser.h"
 #include "CairoEngine.h"
+#include "GUIEvents.h"
 #include "PluginWindow.h"
 #include "Shows.h"
 #include "TextField.h"
@@ -182,7 +183,7 @@ void Session::Draw() {
             m_Engine.Draw(context, static_cast<char*>(m_Drawn.GetStreamMemObj().GetPtr()));
             m_Drawn.ClearStream();
         };
-        const double scale = gui.GetGuiScalingFactor();
+        const double scale = GetPixelsPerUnit(gui);
         cairo_save(context);
         cairo_scale(context, scale, scale);
         gui.GetDrawInstructions(m_Drawn);

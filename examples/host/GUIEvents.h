@@ -3,6 +3,12 @@
 #include <Core/MemObj.h>
 #include <GUI/Frame/StandardGUI.h>
 #include <PluginView/EventData.h>
+#include <PluginView/PluginView.h>
+
+/// Pixels for a unit of the GUI: the user chooses its size, and the display has a scale.
+inline double GetPixelsPerUnit(const CStandardGUI_X& gui) {
+    return gui.GetGuiScalingFactor() * PluginViewManager::GetDPIScaleFactor(gui.GetPluginView());
+}
 
 /// Hands the mouse, the keys, fingers and files from a view to the GUI that it shows. Make the view with this
 /// handler:
@@ -16,7 +22,7 @@ inline bool PassEventToGUI(void*, PluginViewManager::KEEventTypes type, PluginVi
                            void* userData) {
     using namespace PluginViewManager;
     auto& gui = *static_cast<CStandardGUI_X*>(userData);
-    const double unitsPerPixel = 1 / gui.GetGuiScalingFactor();
+    const double unitsPerPixel = 1 / GetPixelsPerUnit(gui);
     const auto scaled = [&] {
         event->ScaleEventData(unitsPerPixel, type == eMouseDown);
         return event;

@@ -34,7 +34,8 @@ int PluginWindow::Open(platform::window* parent) {
     if (error) return error;
     RegisterOsForDragAndDrop(m_View);
     m_GUI->ActivateWindow(m_View);
-    return 0;
+    const platform::extent scaled = GetSize();
+    return ResizeView(m_View, uint16_t(scaled.width), uint16_t(scaled.height), true);
 }
 
 platform::window* PluginWindow::GetNative() const {
@@ -46,7 +47,7 @@ platform::window* PluginWindow::GetNative() const {
 platform::extent PluginWindow::GetSize() const {
     KURect<short> rect;
     m_GUI->GetViewRect(rect);
-    const double scale = m_GUI->GetGuiScalingFactor();
+    const double scale = GetPixelsPerUnit(*m_GUI);
     return {int(std::lround(rect.Width() * scale)), int(std::lround(rect.Height() * scale))};
 }
 

@@ -23,7 +23,7 @@ public:
     KSPluginView* GetView() const { return m_View; }
     /// The view's window.
     platform::window* GetNative() const;
-    /// In pixels; the user may choose another one, or a skin.
+    /// In pixels, at 96 DPI as long as it isn't open; the user may choose another one, or a skin.
     platform::extent GetSize() const;
 
     /// Draws the GUI. Without it nobody sees the view.

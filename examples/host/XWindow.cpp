@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 
@@ -47,6 +48,8 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
     };
     XSetIOErrorExitHandler(m_Display, lose, this);
     FollowScreens();
+    const double scale = platform::screens().front().dpi / 96.0;
+    m_Size = {int(std::lround(size.width * scale)), int(std::lround(size.height * scale))};
     OpenX(title);
     SelectTouches();
     m_Keys = std::make_unique<Keys>(m_Display, m_Window);
@@ -56,7 +59,7 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
     platform::register_class({"Host Window", HandleMessage, false});
     platform::window_options options{.class_name = "Host Window", .title = title};
     options.style = platform::style::popup | platform::style::visible; // the X window has the frame
-    options.bounds = {0, 0, size.width, size.height};
+    options.bounds = {0, 0, m_Size.width, m_Size.height};
     m_Native = platform::create_window(options);
     platform::set_word(m_Native, platform::field::user_data, reinterpret_cast<uint64_t>(this));
     platform::set_property(m_Native, platform::native_window, reinterpret_cast<void*>(m_Window));
@@ -327,18 +330,20 @@ void XWindow::WatchParents() {
 
 /// The primary monitor comes first.
 void XWindow::FollowScreens() {
+    const char* const wanted = XGetDefault(m_Display, "Xft", "dpi"); // for all monitors
+    const auto dpi = unsigned(std::clamp(wanted ? std::atoi(wanted) : 96, 96, 480));
     int count = 0;
     XRRMonitorInfo* const monitors = XRRGetMonitors(m_Display, DefaultRootWindow(m_Display), True, &count);
     std::vector<platform::screen> screens;
     for (int i = 0; i < count; ++i) {
         const XRRMonitorInfo& m = monitors[i];
         screens.insert(m.primary ? screens.begin() : screens.end(),
-                       {{m.x, m.y, m.x + m.width, m.y + m.height}, 96});
+                       {{m.x, m.y, m.x + m.width, m.y + m.height}, dpi});
     }
     if (monitors) XRRFreeMonitors(monitors);
     const int screen = DefaultScreen(m_Display);
     if (screens.empty()) // they are off, or the display doesn't tell
-        screens = {{{0, 0, DisplayWidth(m_Display, screen), DisplayHeight(m_Display, screen)}, 96}};
+        screens = {{{0, 0, DisplayWidth(m_Display, screen), DisplayHeight(m_Display, screen)}, dpi}};
     platform::set_screens(screens);
 }
 

@@ -51,6 +51,7 @@ json describe(window* host) {
               {"y", at.y},
               {"width", area.right},
               {"height", area.bottom},
+              {"zoom", dpi(host) / 96.0},
               {"title", title(host)},
               {"frame", (word(host, field::style) & style::caption) == style::caption},
               {"window", inner::native_number(is_embedded ? host : owner(host))},

@@ -7,6 +7,8 @@
 
 #include "support/Screenshot.h"
 
+#include <X11/Xatom.h>
+
 namespace {
 
 /// A place in the equaliser's window.
@@ -143,6 +145,21 @@ TEST_F(HostWindow, ClosesAndOpensAgain) {
     Mouse(kCloseButton, "click 1");
     host.Expect("Its window is closed");
     EXPECT_EQ(host.Wait(), 0);
+}
+
+TEST_F(HostWindow, IsAsLargeAsTheDesktopWantsIt) {
+    Display* const display = XOpenDisplay(nullptr);
+    const std::string settings = "Xft.dpi: 144";
+    XChangeProperty(display, DefaultRootWindow(display), XA_RESOURCE_MANAGER, XA_STRING, 8, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(settings.data()), int(settings.size()));
+    XCloseDisplay(display);
+    Mouse(kCloseButton, "click 1");
+    Reopen();
+    constexpr Place gain{kMidGain.x * 3 / 2, kMidGain.y * 3 / 2};
+    Type(gain, "0", "Return");
+    EXPECT_EQ(Value("Mid Gain"), 0);
+    Mouse(gain, "mousedown 1 mousemove_relative -- 0 -75 mouseup 1");
+    EXPECT_EQ(Value("Mid Gain"), 3.6) << "as by 50 pixels without a scale";
 }
 
 TEST_F(HostWindow, ClosesWhenTheDisplayGoes) {

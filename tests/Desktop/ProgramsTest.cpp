@@ -401,4 +401,19 @@ TEST_F(DesktopPrograms, ShowPagesWithinAWindowThatMoves) {
     engine.close(page);
 }
 
+TEST_F(DesktopPrograms, ShowPagesInTheScaleOfTheScreen) {
+    platform::web_engine& engine = platform::current_web_engine();
+    if (!engine.available() || platform::page_in(owner)) GTEST_SKIP() << "WebKitGTK is missing";
+    const std::vector<platform::screen> screens = platform::screens();
+    platform::set_screens({{{0, 0, 1280, 800}, 144}});
+    m_Folder.Write("page.html", "");
+    PageLog events;
+    platform::page* const page = engine.open(owner, events);
+    engine.navigate(page, "file://" + m_Folder / "page.html");
+    events.Await("200 units",
+                 [&] { engine.run(page, "window.chrome.webview.postMessage(`${innerWidth} units`)"); });
+    engine.close(page);
+    platform::set_screens(screens);
+}
+
 } // namespace
