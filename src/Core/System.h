@@ -19,8 +19,8 @@ struct KSKeyboardViewerParams {
     KCPoint2D<short> size;
     bool hasSize = false;
     bool enabled = false;         ///< false: nothing happens
-    bool classicKeyboard = false; ///< the keyboard program instead of the touch keyboard
-    void* window = nullptr;       ///< the view that the touch keyboard must not cover
+    bool classicKeyboard = false; ///< there is one keyboard for both
+    void* window = nullptr;       ///< the view that gets the text; it stays where it is
 };
 
 /// What the operating system knows and does for us. Every `int` result is an error code unless it says
@@ -60,8 +60,8 @@ KELVO_API int OpenURL(const char* url);
 
 /// (700, 300).
 KELVO_API KCPoint2D<short> GetKeyboardViewerBaseSize();
-/// Shows or hides the on-screen keyboard. Moves the view's window out of its way until it is hidden again. On
-/// the thread of the views.
+/// Shows or hides the on-screen keyboard; one that the user has opened stays. eMemNullPointer: "onboard" is
+/// not installed. On the thread of the views.
 KELVO_API int RunKeyboardViewer(const KSKeyboardViewerParams& params);
 
 // Reports, texts and counters

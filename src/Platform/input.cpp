@@ -10,6 +10,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 #include <utility>
 
 namespace platform {
@@ -373,19 +374,5 @@ bool set_clipboard(const char* utf8) {
 }
 
 std::string clipboard() { return current_user().paste(); }
-
-// The on-screen keyboard's pane
-
-bool input_pane(rect& place) {
-    lock guard(desk().mutex);
-    if (!desk().input_pane) return fail(error_general);
-    place = *desk().input_pane;
-    return true;
-}
-
-void set_input_pane(const rect* place) {
-    lock guard(desk().mutex);
-    desk().input_pane = place ? std::optional(*place) : std::nullopt;
-}
 
 } // namespace platform

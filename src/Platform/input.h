@@ -124,9 +124,4 @@ KELVO_API int cursor_count(int change);                         // the new count
 KELVO_API bool set_clipboard(const char* utf8);
 KELVO_API std::string clipboard();
 
-// The on-screen keyboard's pane
-
-KELVO_API bool input_pane(rect&);           // false: there is none to ask; empty: hidden
-KELVO_API void set_input_pane(const rect*); // null: none
-
 } // namespace platform

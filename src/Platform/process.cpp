@@ -50,6 +50,11 @@ struct forgotten_programs {
         std::lock_guard lock(mutex);
         std::erase_if(running, [](pid_t program) { return waitpid(program, nullptr, WNOHANG) != 0; });
     }
+    void end(pid_t program) {
+        reap(); // its number may be another program's by now
+        std::lock_guard lock(mutex);
+        if (std::ranges::count(running, program)) kill(program, SIGTERM);
+    }
     ~forgotten_programs() { reap(); }
 };
 
@@ -94,9 +99,10 @@ static words split_command_line(const std::string& line) {
     return found;
 }
 
-/// Our environment, with the program's own "PATH" when it has one.
+/// Our environment, with what the program has of its own.
 static words environment_for(const start_options& options) {
     words variables;
+    if (!options.variable.empty()) variables.push_back(options.variable); // the first one of a name counts
     for (char** variable = environ; *variable; ++variable)
         if (!options.path || strncmp(*variable, "PATH=", 5) != 0) variables.push_back(*variable);
     if (options.path) variables.push_back("PATH=" + *options.path);
@@ -169,13 +175,14 @@ static pid_t spawn(words arguments, const start_options& options, int output) {
     return child;
 }
 
-static bool start(words arguments, const start_options& options) {
+static pid_t start(words arguments, const start_options& options) {
     pid_t child = spawn(std::move(arguments), options, -1);
     if (child) g_forgotten.add(child);
-    return child != 0;
+    return child;
 }
 
-bool start(const start_options& options) { return start(split_command_line(options.command_line), options); }
+int start(const start_options& options) { return start(split_command_line(options.command_line), options); }
+void end_program(int number) { g_forgotten.end(number); }
 
 /// Takes what the pipe holds now, and no more than it can hold: somebody may go on writing for ever. False:
 /// nothing more will come.
@@ -227,20 +234,6 @@ static bool run(words arguments, const start_options& options, unsigned ms, outc
 
 bool run(const start_options& options, unsigned ms, outcome& result, size_t output_limit) {
     return run(split_command_line(options.command_line), options, ms, result, output_limit);
-}
-
-int end_programs(const char* file_name) {
-    int ended = 0;
-    boost::system::error_code error;
-    for (boost::filesystem::directory_iterator entry("/proc", error), end; !error && entry != end;
-         entry.increment(error)) {
-        pid_t program = atoi(entry->path().filename().c_str());
-        boost::system::error_code unreadable;
-        boost::filesystem::path file = program > 0 ? read_symlink(entry->path() / "exe", unreadable) : "";
-        if (file.empty() || file.filename() != file_name || program == getpid()) continue;
-        if (kill(program, SIGKILL) == 0) ++ended;
-    }
-    return ended;
 }
 
 // ---- The desktop

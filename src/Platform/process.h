@@ -15,10 +15,13 @@ struct start_options {
     std::string command_line;
     std::string folder;              ///< where it works; empty: where we do
     std::optional<std::string> path; ///< its "PATH", in which it is also looked for; ours stays as it is
+    std::string variable{};          ///< one more of its environment, such as "NAME=value"
 };
 
-/// Starts a program that nobody waits for. It has no output.
-KELVO_API bool start(const start_options&);
+/// Starts a program that nobody waits for. It has no output. Returns its number, 0: failed.
+KELVO_API int start(const start_options&);
+/// Asks a program that start() has started to end, if it still runs.
+KELVO_API void end_program(int number);
 
 struct outcome {
     std::optional<int> code; ///< unknown when the host takes its children's results itself
@@ -27,9 +30,6 @@ struct outcome {
 
 /// Starts a program and waits for its end. After `ms` it runs on alone, and the reason is error_timeout.
 KELVO_API bool run(const start_options&, unsigned ms, outcome&, size_t output_limit = SIZE_MAX);
-
-/// Ends this user's programs whose file has exactly this name; returns how many.
-KELVO_API int end_programs(const char* file_name);
 
 /// Opens a URL, a document or a folder as the user's desktop does. Never through a shell.
 KELVO_API bool open_with_desktop(const char* url_or_path);

@@ -5,7 +5,6 @@
 #include "Platform/files.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 
 namespace platform {
@@ -64,21 +63,6 @@ bool write_setting(setting_root root, setting_view view, const char* key, const 
     if (!text.empty() && text.back() != '\n') text += '\n';
     if (kind == setting_kind::expandable) written += '%';
     return write_file(path.c_str(), text + to_text({{written, value}}));
-}
-
-std::string expand_variables(const std::string& text) {
-    std::string result;
-    size_t done = 0;
-    for (size_t start; (start = text.find('%', done)) != text.npos;) {
-        size_t end = text.find('%', start + 1);
-        if (end == text.npos) break;
-        const char* value = getenv(text.substr(start + 1, end - start - 1).c_str());
-        // An unknown name stays, and its closing sign may open the next one.
-        result.append(text, done, start - done);
-        result += value ? std::string(value) : text.substr(start, end - start);
-        done = value ? end + 1 : end;
-    }
-    return result.append(text, done, text.npos);
 }
 
 } // namespace platform

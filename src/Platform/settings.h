@@ -22,7 +22,4 @@ KELVO_API bool read_setting(setting_root, setting_view, const char* key, const c
 KELVO_API bool write_setting(setting_root, setting_view, const char* key, const char* name,
                              const std::string& value, setting_kind = setting_kind::text);
 
-/// Replaces each %NAME% of an environment variable by its value; unknown ones stay.
-KELVO_API std::string expand_variables(const std::string& text);
-
 } // namespace platform

@@ -1,15 +1,14 @@
 #include "Core/System.h"
 
 #include "Platform/clock.h"
-#include "Platform/input.h"
 #include "Platform/process.h"
-#include "Platform/settings.h"
+#include "Platform/windows.h"
 #include "support/ScopedEnvironment.h"
 #include "support/TempFolder.h"
 
 #include <gtest/gtest.h>
 #include <sstream>
-#include <thread>
+#include <sys/stat.h>
 
 using namespace Utils;
 
@@ -130,109 +129,31 @@ TEST(System, Texts) {
     EXPECT_NE(one, other);
 }
 
-/// A view in a window, and the touch keyboard's window, on a screen of 1000 pixels' height.
-struct KeyboardViewer : testing::Test {
-    TempFolder folder;
-    ScopedEnvironment root{"KELVO_PLATFORM_ROOT", folder.Text().c_str()};
-    std::vector<platform::screen> screens = platform::screens();
-    platform::window *top, *view, *keyboard;
-    KSKeyboardViewerParams params;
+TEST(System, ShowsAKeyboard) {
+    // A stand-in tells how it was started, and that it ends.
+    const TempFolder folder;
+    const std::string news = folder / "news";
+    ASSERT_EQ(mkfifo(news.c_str(), 0600), 0);
+    folder.Write("onboard", "#!/bin/sh\ntrap 'echo end >" + news +
+                                "; exit' TERM\necho $GSETTINGS_BACKEND $* >" + news +
+                                "\nwhile sleep 0.01; do :; done");
+    std::filesystem::permissions(folder / "onboard", std::filesystem::perms::owner_all);
+    const ScopedEnvironment path("PATH", (folder.Text() + ":/usr/bin:/bin").c_str());
+    const auto next = [&] { return folder.Read("news"); };
 
-    void SetUp() override {
-        platform::set_screens({{{0, 0, 1600, 1000}, 96}});
-        for (const char* name : {"Top", "IPTip_Main_Window", "OSKMainClass"})
-            platform::register_class({name, nullptr});
-        top = Create("Top", {100, 500, 500, 900});
-        platform::window_options options;
-        options.class_name = "Top";
-        options.style = platform::style::child | platform::style::visible;
-        options.bounds = {0, 0, 400, 300};
-        options.parent = top;
-        view = platform::create_window(options);
-        keyboard = Create("IPTip_Main_Window", {0, 700, 1600, 1000});
-        params.enabled = params.show = true;
-        params.window = view;
-        SetPane({0, 700, 1600, 1000});
-    }
-    void TearDown() override {
-        platform::set_input_pane(nullptr);
-        platform::destroy_window(top);
-        if (platform::is_window(keyboard)) platform::destroy_window(keyboard);
-        platform::set_screens(screens);
-    }
-    static platform::window* Create(const char* name, platform::rect bounds) {
-        platform::window_options options;
-        options.class_name = name;
-        options.bounds = bounds;
-        options.style = platform::style::popup | platform::style::visible;
-        return platform::create_window(options);
-    }
-    static void SetPane(platform::rect pane) { platform::set_input_pane(&pane); }
-};
-
-TEST_F(KeyboardViewer, TheViewMovesOutOfTheWayAndBack) {
+    KSKeyboardViewerParams params{true, {-20, 30}, true, GetKeyboardViewerBaseSize(), true};
     EXPECT_EQ(RunKeyboardViewer(params), 0);
-    EXPECT_EQ(platform::bounds(top), (platform::rect{100, 400, 500, 800}));
-    EXPECT_EQ(platform::bounds(view).bottom, 700);
-    platform::run_pending(150);
-    EXPECT_EQ(platform::bounds(top).top, 400);
-    EXPECT_EQ(RunKeyboardViewer(params), 0); // once more: it still knows where it was
-    SetPane({});
-    platform::run_pending(250);
-    EXPECT_EQ(platform::bounds(top).top, 500);
-
-    SetPane({0, 700, 1600, 1000});
-    RunKeyboardViewer(params);
+    params.enabled = true;
+    EXPECT_EQ(RunKeyboardViewer(params), 0);
+    EXPECT_EQ(next(), "memory --allow-multiple-instances -x -20 -y 30 -s 700x300\n");
     params.show = false;
     EXPECT_EQ(RunKeyboardViewer(params), 0);
-    EXPECT_EQ(platform::bounds(top).top, 500);
-    platform::run_pending();
-    EXPECT_FALSE(platform::is_window(keyboard)); // it was asked to close
-}
+    EXPECT_EQ(next(), "end\n");
 
-TEST_F(KeyboardViewer, AViewAboveThePaneStays) {
-    platform::place(top, {100, 0, 500, 400});
-    EXPECT_EQ(RunKeyboardViewer(params), 0);
-    EXPECT_EQ(platform::bounds(top).top, 0);
-    params.enabled = false;
-    platform::place(top, {100, 500, 500, 900});
-    EXPECT_EQ(RunKeyboardViewer(params), 0);
-    EXPECT_EQ(platform::bounds(top).top, 500);
-}
-
-TEST_F(KeyboardViewer, WaitsEndAfterASecond) {
-    static int64_t s_Now = 0; // each look at the clock takes a tenth of a second
-    platform::set_clock([] { return s_Now += 100'000'000; });
-    SetPane({});
-    EXPECT_EQ(RunKeyboardViewer(params), eMemNullPointer); // the pane never comes
-    platform::set_input_pane(nullptr);
-    EXPECT_EQ(RunKeyboardViewer(params), eAppReturnedError);
-    platform::destroy_window(keyboard);
+    const ScopedEnvironment none("PATH", folder.Text().c_str());
+    std::filesystem::remove(folder / "onboard");
+    params.show = true;
     EXPECT_EQ(RunKeyboardViewer(params), eMemNullPointer);
-    platform::set_clock(nullptr);
-}
-
-TEST_F(KeyboardViewer, TheKeyboardProgramIsStartedAndEnded) {
-    std::filesystem::copy("/bin/sleep", folder / "a osk");
-    const char* key = "SOFTWARE\\Microsoft\\Windows NT\\CurrentVersion\\Accessibility\\ATs\\osk";
-    ScopedEnvironment place("PROBE_FOLDER", folder.Text().c_str());
-    platform::write_setting(platform::setting_root::machine, platform::setting_view::common, key, "StartExe",
-                            "%PROBE_FOLDER%/a osk", platform::setting_kind::expandable);
-    platform::window* osk = Create("OSKMainClass", {0, 0, 10, 10});
-    params.classicKeyboard = true;
-    params.hasPosition = params.hasSize = true;
-    params.position = {20, 30};
-    params.size = GetKeyboardViewerBaseSize();
-    EXPECT_EQ(RunKeyboardViewer(params), 0);
-    EXPECT_EQ(platform::bounds(osk), (platform::rect{20, 30, 720, 330}));
-    platform::destroy_window(osk);
-
-    ASSERT_TRUE(platform::start({"\"" + folder / "a osk" + "\" 20", "", {}}));
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    params.show = false;
-    EXPECT_EQ(RunKeyboardViewer(params), 0);
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    EXPECT_EQ(platform::end_programs("a osk"), 0); // it has gone already
 }
 
 } // namespace

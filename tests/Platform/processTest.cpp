@@ -86,15 +86,6 @@ TEST_F(Process, ForgottenProgramsLeaveNoTrace) {
     EXPECT_LE(left, 1);
 }
 
-TEST_F(Process, ProgramsEndByTheirWholeName) {
-    std::filesystem::copy("/bin/sleep", folder / "kelvo-osk");
-    ASSERT_TRUE(start({folder / "kelvo-osk 20", "", {}}));
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    EXPECT_EQ(end_programs("osk"), 0);
-    EXPECT_EQ(end_programs(""), 0);
-    EXPECT_EQ(end_programs("kelvo-osk"), 1);
-}
-
 std::string s_Opened;
 
 TEST_F(Process, TheDesktopGetsOneWholeArgument) {

@@ -60,10 +60,4 @@ TEST_F(Settings, WritingOneKeepsTheOthers) {
     for (int i = 0; i < 20; ++i) EXPECT_EQ(read(("n" + std::to_string(i)).c_str()), "x") << i;
 }
 
-TEST(SettingTexts, VariablesAreExpanded) {
-    ScopedEnvironment variable("KELVO_X", "value"), none("KELVO_NONE", nullptr);
-    EXPECT_EQ(expand_variables("%KELVO_X%/a"), "value/a");
-    EXPECT_EQ(expand_variables("100% of %KELVO_X%, %KELVO_NONE%%"), "100% of value, %KELVO_NONE%%");
-}
-
 } // namespace

@@ -12,7 +12,6 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <optional>
 #include <unordered_map>
 
 namespace platform::inner {
@@ -137,7 +136,6 @@ struct desktop {
     std::unordered_map<int64_t, std::vector<contact>> contacts;
     int64_t last_contacts = 0;
     std::string clipboard;
-    std::optional<rect> input_pane;
 
     record* find(const void* w) const {
         auto found = windows.find(w);
