@@ -4,6 +4,7 @@
 
 #include "OwnCursor.h"
 
+#include <X11/Xproto.h>
 #include <X11/Xutil.h>
 #include <X11/cursorfont.h>
 #include <X11/extensions/Xrandr.h>
@@ -14,6 +15,11 @@
 #include <cmath>
 #include <cstdlib>
 #include <utility>
+
+/// From Xlibint.h, which has macros with common names. False: the program's error handler isn't called.
+extern "C" Bool (*XESetWireToError(Display*, int, Bool (*)(Display*, XErrorEvent*, xError*)))(Display*,
+                                                                                              XErrorEvent*,
+                                                                                              xError*);
 
 using platform::mouse_kind;
 using platform::point;
@@ -38,9 +44,11 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
     : m_Display(XOpenDisplay(nullptr)), m_Parent(parent), m_Size(size),
       m_Pointer(platform::cursor_position()) {
     if (!m_Display) throw NoDisplay("there is no X display");
-    // Without these three a lost display ends the process.
-    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
-    XSetIOErrorHandler([](Display*) { return 0; });
+    // Without these three an error or a lost display ends the process. The program around this window has its
+    // own handlers, and may outlive our code.
+    for (int error = 1; error < 256; ++error)
+        XESetWireToError(m_Display, error, [](Display*, XErrorEvent*, xError*) { return False; });
+    if (!m_Parent) XSetIOErrorHandler([](Display*) { return 0; });
     const auto lose = [](Display*, void* data) {
         auto* const self = static_cast<XWindow*>(data);
         self->m_Lost = true;

@@ -77,7 +77,10 @@ public:
 TEST(XWindow, LivesInAnotherProgramsWindow) {
     const Desktop desktop;
     Outer outer;
+    const XErrorHandler handler = [](Display*, XErrorEvent*) { return 0; };
+    XSetErrorHandler(handler);
     XWindow inner("Inner", {200, 100}, outer.window);
+    EXPECT_EQ(XSetErrorHandler(nullptr), handler) << "it is the program's";
     const auto number = Window(platform::property(inner.GetNative(), platform::native_window));
     const std::string find = "search --onlyvisible --name '^Outer$' ",
                       mouse = find + "mousemove --window %1 ";
