@@ -149,7 +149,7 @@ void Keys::Handle(XKeyEvent& event) {
     if (event.type == KeyRelease) {
         const auto held = m_Held.find(event.keycode);
         if (held == m_Held.end()) return;
-        platform::key(held->second.code, false, held->second.extended);
+        Release(held->first, held->second);
         m_Held.erase(held);
         return;
     }
@@ -177,10 +177,47 @@ void Keys::Handle(XKeyEvent& event) {
     if (c || !writes) platform::key(key.code, true, key.extended, c); // the rest are dead keys
 }
 
+void Keys::Release(unsigned number, const Key& key) const {
+    platform::key(key.code, false, key.extended);
+    if (key.other) Send(KeyRelease, number, key.other);
+}
+
+void Keys::PassOn(int code, Window other) {
+    for (auto& [number, key] : m_Held) {
+        if (key.code != code) continue;
+        key.other = other;
+        return Send(KeyPress, number, other);
+    }
+    XKeyEvent event{}; // it has gone up already, or was pressed in a page
+    event.display = m_Display;
+    for (event.keycode = 8; event.keycode < 256; ++event.keycode) {
+        if (Find(event).code != code) continue;
+        for (const int type : {KeyPress, KeyRelease}) Send(type, event.keycode, other);
+        return;
+    }
+}
+
+/// To the program that has made the window, whatever it listens to there.
+void Keys::Send(int type, unsigned number, Window other) const {
+    XEvent event{};
+    XKeyEvent& key = event.xkey;
+    key.type = type;
+    key.window = other;
+    key.keycode = number;
+    key.same_screen = True;
+    XkbStateRec state{};
+    XkbGetState(m_Display, XkbUseCoreKbd, &state);
+    key.state = XkbBuildCoreState(state.mods, state.group);
+    for (const auto& [mask, code] : kModifiers) // as they were when it was pressed
+        if (platform::key_down(code)) key.state |= mask;
+    key.root = DefaultRootWindow(m_Display);
+    XSendEvent(m_Display, other, False, NoEventMask, &event);
+}
+
 void Keys::SetFocus(bool has) {
     if (m_Context) has ? XSetICFocus(m_Context) : XUnsetICFocus(m_Context);
     if (!has) {
-        for (const auto& [x, key] : m_Held) platform::key(key.code, false, key.extended);
+        for (const auto& [number, key] : m_Held) Release(number, key);
         m_Held.clear();
         FollowModifiers(0);
     }

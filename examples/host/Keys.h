@@ -13,6 +13,8 @@ public:
     Keys& operator=(const Keys&) = delete;
 
     void Handle(XKeyEvent& event);
+    /// Gives a key (platform::keys) that the plug-in doesn't use to another program's window.
+    void PassOn(int code, Window other);
     /// By the state that each event has: a menu of another program keeps presses and releases to itself.
     void FollowModifiers(unsigned state) const;
     /// Without the focus, releases go to other windows: what is held counts as released.
@@ -22,8 +24,11 @@ private:
     struct Key {
         int code; ///< platform::keys
         bool extended;
+        Window other = None; ///< hears of its release, too
     };
     Key Find(XKeyEvent& event) const;
+    void Release(unsigned number, const Key& key) const;
+    void Send(int type, unsigned number, Window other) const;
 
     Display* m_Display;
     XIM m_Method;

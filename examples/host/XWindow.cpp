@@ -142,6 +142,8 @@ int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64
         if (self->onFrame) self->onFrame();
         return 0;
     }
+    if (self && number == msg::key_down && self->m_Parent && !self->m_Lost) // the plug-in doesn't use it
+        self->m_Keys->PassOn(int(a), self->m_Parent);
     if (self && number == msg::close) {
         if (self->onClose) self->onClose();
         if (!self->m_Lost) XUnmapWindow(self->m_Display, self->m_Window);

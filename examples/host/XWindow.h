@@ -23,8 +23,9 @@ public:
     struct NoDisplay : std::runtime_error {
         using std::runtime_error::runtime_error;
     };
-    /// Throws NoDisplay without one. `size`: at 96 DPI. `parent`: another program's window, in which this one is
-    /// to live. Files that are dropped there reach only that program.
+    /// Throws NoDisplay without one. `size`: at 96 DPI. `parent`: another program's window, in which this one
+    /// is to live. It gets the keys that the plug-in doesn't use. Files that are dropped there reach only
+    /// that program.
     XWindow(const char* title, platform::extent size, Window parent = None);
     ~XWindow();
     XWindow(const XWindow&) = delete;

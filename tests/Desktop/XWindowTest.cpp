@@ -57,9 +57,12 @@ public:
         XGetInputFocus(m_Display, &focus, &ignored);
         return focus;
     }
-    bool HearsKey() {
+    /// From the plug-in's window, or by itself.
+    bool HearsKey(int type, bool isPassedOn) {
         XEvent event;
-        return XCheckTypedEvent(m_Display, KeyPress, &event);
+        while (XCheckTypedEvent(m_Display, type, &event))
+            if (event.xkey.send_event == isPassedOn) return true;
+        return false;
     }
     void Close() {
         XDestroyWindow(m_Display, window);
@@ -89,13 +92,18 @@ TEST(XWindow, LivesInAnotherProgramsWindow) {
 
     desktop.Do(mouse + "50 50 click 1");
     EXPECT_TRUE(Await(inner, [&] { return outer.Focus() == number; }));
+    platform::key('B', true); // in a page of the plug-in
+    EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyRelease, true); }));
     desktop.Do(mouse + "250 150; xdotool keydown a");
     EXPECT_TRUE(Await(inner, [] { return platform::key_down('A', true); }));
+    EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyPress, true); }))
+        << "there is no plug-in that uses it";
     desktop.Do("keyup a click 1");
+    EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyRelease, true); }));
     EXPECT_TRUE(Await(inner, [&] { return outer.Focus() == outer.window; }));
-    EXPECT_FALSE(outer.HearsKey());
     desktop.Do(mouse + "50 50; xdotool key a");
-    EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(); })) << "nobody has clicked the plug-in again";
+    EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyPress, false); }))
+        << "nobody has clicked the plug-in again";
 
     outer.Close();
     EXPECT_TRUE(Await(inner, [&] { return !inner.IsOpen(); }));
