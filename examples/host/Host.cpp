@@ -58,6 +58,7 @@ int Start(cALGORITHM& plugin, ProcessCode& code) {
     if (error) return error;
     plugin.SetProcessActive(true);
     plugin.InitAlg(true);
+    plugin.UpdateDSPCoefs(true); // from now on its pages reach it
     return 0;
 }
 
