@@ -373,8 +373,7 @@ struct : user {
         data_medium files;
         if (data.get({clip::files}, files) != result::ok) return effect::none;
         inner::release_pointer();
-        const json answer =
-            ask({{"ask", "drag"}, {"url", file_url(first_file(files.memory))}}, inner::called_window());
+        const json answer = ask({{"ask", "drag"}, {"url", file_url(first_file(files.memory))}}, focus());
         return answer == true ? effect::copy : effect::none;
     }
     void beep() override { helper().tell({{"id", 0}, {"ask", "beep"}}); }

@@ -588,15 +588,17 @@ int64_t deliver(window* w, uint32_t number, uint64_t a, int64_t b) {
     record* r = desk().find(w);
     if (!r) return fail(error_bad_window);
     const procedure handler = r->handler;
+    if (r->hooks.empty()) {
+        guard.unlock();
+        return handler(w, number, a, b);
+    }
     struct frame : hook_call {
         ~frame() { hook_calls = outer; }
     } c{{w, r->hooks, r->hooks.size(), hook_calls}};
     hook_calls = &c;
     guard.unlock();
-    return c.hooks.empty() ? handler(w, number, a, b) : call_next(c, number, a, b);
+    return call_next(c, number, a, b);
 }
-
-window* called_window() { return hook_calls ? hook_calls->target : nullptr; }
 
 void notify(window* w, uint32_t number, uint64_t a, int64_t b) {
     if (is_own(w))

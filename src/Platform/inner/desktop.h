@@ -173,8 +173,6 @@ struct mouse_taken {
     }
 };
 
-/// The window whose message the calling thread handles; null: none.
-window* called_window();
 /// Lets hooks and procedure of a window of this thread handle a message.
 int64_t deliver(window*, uint32_t number, uint64_t a, int64_t b);
 /// Like deliver; a window of another thread gets it as soon as that thread takes messages.
