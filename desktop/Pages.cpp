@@ -224,8 +224,10 @@ gboolean Page::OnEvent(GtkWidget*, GdkEvent* event, Page* page) {
         gdk_window_lower(gtk_widget_get_window(page->m_Window));
     if (event->type == GDK_BUTTON_PRESS || event->type == GDK_BUTTON_RELEASE)
         page->m_IsPressed = event->type == GDK_BUTTON_PRESS;
-    if (event->type == GDK_LEAVE_NOTIFY && !page->m_IsPressed) // another program has the button
+    if (event->type == GDK_LEAVE_NOTIFY && event->crossing.mode != GDK_CROSSING_NORMAL) {
+        page->m_IsPressed = false; // a drag has the button
         event->crossing.state &= ~guint{GDK_BUTTON1_MASK};
+    }
     return page->m_Waits && event->type != GDK_FOCUS_CHANGE;
 }
 
