@@ -25,11 +25,13 @@ constexpr const char* kBridge = R"((() => {
     removeEventListener: (type, listener) => listeners.delete(listener)
   };
   window.__kelvoTell = data => listeners.forEach(listener => listener({ data }));
-  window.addEventListener('dragover', event => { // the engine would show the file in place of the page
+  const stay = event => { // the engine would show a dropped file in place of the page
     if (event.defaultPrevented || !event.dataTransfer.types.includes('text/uri-list')) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'none';
-  });
+  };
+  window.addEventListener('dragover', stay);
+  window.addEventListener('drop', stay); // of a page that takes it
 })();)";
 
 /// The library's number for a key that is no character.
