@@ -30,8 +30,8 @@ constexpr const char* kBridge = R"((() => {
     event.preventDefault();
     event.dataTransfer.dropEffect = 'none';
   };
-  window.addEventListener('dragover', stay);
-  window.addEventListener('drop', stay); // of a page that takes it
+  // A quick drop comes without "dragover", and one on a page that takes it, or is slow, comes nevertheless.
+  for (const type of ['dragenter', 'dragover', 'drop']) window.addEventListener(type, stay);
 })();)";
 
 /// The library's number for a key that is no character.
@@ -226,9 +226,9 @@ gboolean Page::OnEvent(GtkWidget*, GdkEvent* event, Page* page) {
         gdk_window_lower(gtk_widget_get_window(page->m_Window));
     if (event->type == GDK_BUTTON_PRESS || event->type == GDK_BUTTON_RELEASE)
         page->m_IsPressed = event->type == GDK_BUTTON_PRESS;
-    if (event->type == GDK_LEAVE_NOTIFY && event->crossing.mode != GDK_CROSSING_NORMAL) {
-        page->m_IsPressed = false; // a drag has the button
-        event->crossing.state &= ~guint{GDK_BUTTON1_MASK};
+    if (event->type == GDK_LEAVE_NOTIFY) {
+        if (event->crossing.mode != GDK_CROSSING_NORMAL) page->m_IsPressed = false; // a drag has the button
+        if (!page->m_IsPressed) event->crossing.state &= ~guint{GDK_BUTTON1_MASK};
     }
     return page->m_Waits && event->type != GDK_FOCUS_CHANGE;
 }

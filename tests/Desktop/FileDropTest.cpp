@@ -9,6 +9,7 @@
 #include <X11/Xatom.h>
 
 #include <atomic>
+#include <functional>
 #include <thread>
 
 using namespace PluginViewManager;
@@ -112,25 +113,32 @@ protected:
         BeginDragFilePath(path);
         EXPECT_EQ(releases, 0) << "the handler runs still";
     }
+    /// The person has a thread of its own.
+    void Play(const std::function<void()>& person) {
+        host.onFrame = [this] {
+            while (host.Feed()) {
+            }
+        };
+        std::atomic<bool> isDone = false;
+        std::thread thread([&] {
+            person();
+            isDone = true;
+        });
+        while (!isDone) platform::run_pending(10);
+        thread.join();
+    }
     /// From a place in a window to the view.
     void Drag(const std::string& window, int x) {
         const auto move = [](const std::string& name, int to) {
             return "search --sync --onlyvisible --name '^" + name + "$' mousemove --window %1 " +
                    std::to_string(to) + " 50 ";
         };
-        host.onFrame = [this] {
-            while (host.Feed()) {
-            }
-        };
-        std::atomic<bool> isDone = false;
-        std::thread person([&] {
+        Play([&] {
             desktop.Do(move(window, x) + "mousedown 1");
             for (int i = 0; i < 100 && !isOver; ++i) desktop.Do(move("Host", 40 + i % 2) + "sleep 0.1");
             desktop.Do("sleep 0.2 mouseup 1");
-            isDone = true;
         });
-        while (!isDone) platform::run_pending(10);
-        person.join();
+        for (int i = 0; i < 100 && dropped.empty(); ++i) platform::run_pending(10);
         EXPECT_EQ(dropped, kFile);
     }
 
@@ -167,35 +175,65 @@ TEST_F(FileDrops, ComeFromTheView) {
 #endif
 
 #ifdef KELVO_PAGES
-TEST_F(FileDrops, ComeFromAPage) {
-    struct : platform::page_events {
-        void ready() override {}
-        void navigated() override { isShown = true; }
-        void message(const std::string& text) override {
-            isReleased = text == "up";
-            if (text != "down") return;
-            std::string path = kFile;
-            BeginDragFilePath(path);
-        }
-        bool key(int, bool) override { return false; }
-        bool isShown = false, isReleased = false;
-    } events;
-    TempFolder folder;
+/// In a window of that name.
+class Page : platform::page_events {
+public:
+    explicit Page(const std::string& url) {
+        m_Engine.navigate(m_Page, url);
+        while (m_NumLoads == 0) platform::run_pending(10);
+    }
+    ~Page() { m_Engine.close(m_Page); }
+    void Run(const std::string& script) { m_Engine.run(m_Page, script); }
+    int NumLoads() const { return m_NumLoads; }
+
+    std::function<void(const std::string&)> onMessage;
+
+private:
+    void ready() override {}
+    void navigated() override { ++m_NumLoads; }
+    void message(const std::string& text) override {
+        if (onMessage) onMessage(text);
+    }
+    bool key(int, bool) override { return false; }
+
+    static platform::window* Open() {
+        platform::register_class({"Page", nullptr, false});
+        return platform::create_window({.class_name = "Page",
+                                        .title = "Page",
+                                        .style = platform::style::popup | platform::style::visible,
+                                        .bounds = {0, 0, 100, 100}});
+    }
+
+    platform::web_engine& m_Engine = platform::current_web_engine();
+    platform::page* const m_Page = m_Engine.open(Open(), *this);
+    int m_NumLoads = 0;
+};
+
+TEST_F(FileDrops, ComeFromAPageThatAsksTheLibrary) {
+    const TempFolder folder;
     folder.Write("page.html", R"(<script>for (const event of ['down', 'up'])
         addEventListener('mouse' + event, () => window.chrome.webview.postMessage(event));</script>)");
-    platform::register_class({"Page", nullptr, false});
-    platform::window* const window =
-        platform::create_window({.class_name = "Page",
-                                 .title = "Page",
-                                 .style = platform::style::popup | platform::style::visible,
-                                 .bounds = {0, 0, 100, 100}});
-    platform::web_engine& engine = platform::current_web_engine();
-    platform::page* const page = engine.open(window, events);
-    engine.navigate(page, "file://" + folder / "page.html");
-    while (!events.isShown) platform::run_pending(10);
+    Page page("file://" + folder / "page.html");
+    std::string last;
+    page.onMessage = [&](const std::string& text) {
+        last = text;
+        std::string path = kFile;
+        if (text == "down") BeginDragFilePath(path);
+    };
     Drag("Page", 50);
-    EXPECT_TRUE(events.isReleased);
-    engine.close(page);
+    EXPECT_EQ(last, "up");
+
+    Play([&] { // and back: the page stays
+        desktop.Do("search --name '^Page$' mousemove --window %1 50 50 mousedown 1 sleep 0.3 "
+                   "mousemove_relative 9 9 sleep 0.3 mousemove_relative 9 9 sleep 0.3 mouseup 1 sleep 0.5");
+    });
+    EXPECT_EQ(page.NumLoads(), 1);
+}
+
+TEST_F(FileDrops, ComeFromThePresetBrowser) {
+    Page page("file://" KELVO_SOURCE "/examples/browser/preset_browser.html");
+    page.Run("list(Array(3).fill(['', '', 'Mine', '" + std::string(kFile) + "', 'User']), 'User')");
+    Drag("Page", 50);
 }
 #endif
 
