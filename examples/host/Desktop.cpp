@@ -6,7 +6,6 @@
 #include "TextField.h"
 
 #include <GUI/Frame/StandardGUI.h>
-#include <Platform/user.h>
 
 #include "XWindow.h"
 
@@ -74,44 +73,6 @@ private:
     std::vector<std::string> m_Values;
 };
 
-/// The person at the display. Menus and dialogs are shown by whoever did it before; while they are open, the
-/// window lives on.
-class Person : public platform::user {
-public:
-    explicit Person(XWindow& window) : m_Window(window), m_Shown(platform::current_user()) {
-        platform::set_user(this);
-    }
-    ~Person() override { platform::set_user(&m_Shown); }
-
-    bool choose(platform::menu* menu, platform::point at, platform::menu_choice& choice) override {
-        m_Window.ReleasePointer();
-        return m_Shown.choose(menu, at, choice);
-    }
-    platform::answer message(const platform::message_request& request) override {
-        m_Window.ReleasePointer();
-        return m_Shown.message(request);
-    }
-    platform::answer file(const platform::file_request& request, std::string& path) override {
-        m_Window.ReleasePointer();
-        return m_Shown.file(request, path);
-    }
-    platform::effect drag(platform::data_object& data) override {
-        m_Window.ReleasePointer();
-        return m_Shown.drag(data);
-    }
-    void beep() override { m_Shown.beep(); }
-    void copy(const std::string& text) override { m_Shown.copy(text); }
-    std::string paste() override { return m_Shown.paste(); }
-    void act(platform::window* modal) override {
-        m_Window.Feed();
-        if (platform::root(modal) != m_Window.GetNative()) m_Shown.act(modal); // a dialog
-    }
-
-private:
-    XWindow& m_Window;
-    platform::user& m_Shown;
-};
-
 /// The plug-in's window, from opening to closing.
 class Session {
 public:
@@ -139,7 +100,6 @@ Session::Session(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& con
       m_Report(plugin) {}
 
 int Session::Run() {
-    const Person person(m_Window);
     if (const int error = m_Plugged->Open(m_Window.GetNative())) return error;
     platform::set_focus(m_Plugged->GetNative());   // keys work before the first click
     m_Plugged->GetGUI()->EnableNoAlwaysDraw(true); // the window keeps its picture

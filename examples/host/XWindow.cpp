@@ -64,12 +64,13 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
     m_Files = std::make_unique<FileDrop>(m_Display, m_Window);
     m_Picture = NewPicture();
 
-    platform::register_class({"Host Window", HandleMessage, false});
+    platform::register_class({"Host Window"}); // with nothing of ours: other copies of this code use it, too
     platform::window_options options{.class_name = "Host Window", .title = title};
     options.style = platform::style::popup | platform::style::visible; // the X window has the frame
     options.bounds = {0, 0, m_Size.width, m_Size.height};
     m_Native = platform::create_window(options);
     platform::set_word(m_Native, platform::field::user_data, reinterpret_cast<uint64_t>(this));
+    platform::set_word(m_Native, platform::field::procedure, reinterpret_cast<uint64_t>(HandleMessage));
     platform::set_property(m_Native, platform::native_window, reinterpret_cast<void*>(m_Window));
     platform::set_timer(m_Native, 1, 16);
     XMapRaised(m_Display, m_Window);
@@ -138,10 +139,12 @@ void XWindow::Resize(platform::extent size) {
 int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64_t a, int64_t b) {
     auto* const self = reinterpret_cast<XWindow*>(platform::word(window, platform::field::user_data));
     if (self && number == msg::timer) {
-        self->FollowCursor();
+        while (self->Feed()) { // a menu or a text box runs messages, and not the host's loop
+        }
         if (self->onFrame) self->onFrame();
         return 0;
     }
+    if (self && number == msg::cancel_mode && !self->m_Lost) self->ReleasePointer();
     if (self && number == msg::key_down && self->m_Parent && !self->m_Lost) // the plug-in doesn't use it
         self->m_Keys->PassOn(int(a), self->m_Parent);
     if (self && number == msg::close) {

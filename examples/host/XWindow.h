@@ -38,7 +38,8 @@ public:
     platform::extent GetSize() const { return m_Size; }
     void Resize(platform::extent size);
 
-    /// Hands on one event. False: none waits.
+    /// Hands on one event. False: none waits. It also happens before each frame, wherever the thread runs
+    /// messages: a host with several windows, or with a menu open, needs neither this nor what follows.
     bool Feed();
     /// Returns when the user or another thread wants something, after 10 ms at most.
     void Wait();

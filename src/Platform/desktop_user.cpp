@@ -10,6 +10,7 @@
 #include "Platform/input.h"
 #include "Platform/menus.h"
 #include "Platform/process.h"
+#include "Platform/threads.h"
 #include "Platform/tree.h"
 #include "Platform/user.h"
 
@@ -101,8 +102,15 @@ int quit_code() {
     return inner::mine()->quit_code;
 }
 
+/// The display's window that was pressed holds it.
+void free_pointer() {
+    for (window* top : top_windows())
+        if (inner::native_number(top) && thread_of(top) == this_thread()) send(top, msg::cancel_mode);
+}
+
 /// Null: dismissed, also when the asking window has gone, or the program.
 json ask(const json& line, window* owner, menu* shown = nullptr) {
+    free_pointer();
     int id = 0;
     const std::shared_ptr<question> q = start(line, owner, id);
     const auto is_wanted = [&] { return (!owner || is_window(owner)) && (!shown || is_menu(shown)); };

@@ -53,6 +53,7 @@ std::string user::paste() {
 }
 
 void user::act(window* modal) {
+    if (inner::native_number(modal)) return; // somebody sees it
     if (window* front = root(modal); front != foreground()) set_foreground(front);
     if (!is_inside(focus(), modal)) set_focus(modal);
     key(keys::escape, true);

@@ -32,7 +32,8 @@ struct file_request {
 };
 
 /// A host with windows on a real display gives this property to its top-level windows: the number by which
-/// the display knows the window around them. Dialogs then stay above it.
+/// the display knows the window around them. Dialogs then stay above it. It holds the pointer while a button
+/// is down there, and lets go with msg::cancel_mode: a menu or a dragged file needs it.
 inline constexpr const char* native_window = "native window";
 
 /// The default, with a display and the library's programs for it (desktop/): whoever sits there. Else nobody
@@ -44,9 +45,10 @@ struct KELVO_API user {
     virtual answer message(const message_request&);
     virtual answer file(const file_request&, std::string& path);
     /// A modal window waits and its thread has nothing to do: click, type, or run the host's own events.
-    /// Asked again after a moment as long as nothing comes of it. The default presses Escape.
+    /// Asked again after a moment as long as nothing comes of it. The default presses Escape, but not in a
+    /// window on a real display.
     virtual void act(window* modal);
-    /// Returns once it is dropped. The X window that was pressed holds the pointer: its host lets go first.
+    /// Returns once it is dropped.
     virtual effect drag(data_object&);
     virtual void beep();
     /// The text that programs exchange. The default keeps it in this process. Neither runs messages.

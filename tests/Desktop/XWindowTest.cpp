@@ -1,5 +1,8 @@
 #include "support/Desktop.h"
 
+#include <PluginView/PluginView.h>
+#include <PluginView/TextBox.h>
+
 #include "XWindow.h"
 #include "support/Screenshot.h"
 
@@ -38,6 +41,26 @@ template <class Condition> bool Await(XWindow& window, const Condition& isSo) {
         platform::run_pending();
     }
     return false;
+}
+
+TEST(XWindow, HearsThePersonWhileATextBoxWaits) {
+    using namespace PluginViewManager;
+    const Desktop desktop;
+    auto first = std::make_unique<XWindow>("First", platform::extent{80, 60});
+    XWindow second("Second", {80, 60});
+    first.reset();
+    KCPluginViewCreateOptions options;
+    options.parent = second.GetNative();
+    options.size = {80, 60};
+    KSPluginView* view = nullptr;
+    ASSERT_EQ(CreatePluginView(options, view), 0);
+    desktop.Do("search --sync --onlyvisible --name ^Second$ windowfocus --sync");
+    EXPECT_TRUE(Await(second, [&] { return platform::foreground() == second.GetNative(); }));
+    desktop.Do("type 12; xdotool key Return");
+    KCFixedString<31> text;
+    EXPECT_EQ(ActivateTextBox(view, {0, 0}, {80, 20}, text, nullptr, true, nullptr, 9, 1, nullptr, 0), 0);
+    EXPECT_STREQ(text.c_str(), "12");
+    DisposePluginView(view);
 }
 
 /// Another program, which shows a plug-in's window in its own.
