@@ -199,10 +199,13 @@ int64_t WebViewWindowProc(window* handle, uint32_t number, uint64_t a, int64_t b
         }
         if (view->closeCallback) return view->closeCallback(view);
         break;
-    case msg::size_limits:
-        *reinterpret_cast<size_range*>(b) = {{view->minSize.x, view->minSize.y},
-                                             {view->maxSize.x, view->maxSize.y}};
+    case msg::size_limits: {
+        const auto pixels = [scale = dpi(handle) / 96.0](KCPoint2D<short> size) {
+            return extent{int(size.x * scale), int(size.y * scale)};
+        };
+        *reinterpret_cast<size_range*>(b) = {pixels(view->minSize), pixels(view->maxSize)};
         return 0;
+    }
     case msg::show:
         if (a) JoinOwner(view);
         break;

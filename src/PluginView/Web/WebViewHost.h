@@ -25,7 +25,7 @@ struct webview_host;
 struct webview {
     const char *url = "", *title = ""; ///< only for `webview_init`
     short x = 0, y = 0, width = 0, height = 0;
-    KCPoint2D<short> minSize, maxSize; ///< while the user sizes the window; a largest x of 0: none
+    KCPoint2D<short> minSize, maxSize; ///< at 96 DPI, while the user sizes the window; a largest x of 0: none
     bool resizable = false;
     bool htmlTextInFocus = false; ///< all keys are the page's
     double opacity = 1.0;
