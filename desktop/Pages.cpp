@@ -56,7 +56,7 @@ int KeyCode(guint key) {
 
 class Page {
 public:
-    explicit Page(int id);
+    Page(int id, double zoom);
     ~Page();
     Page(const Page&) = delete;
     Page& operator=(const Page&) = delete;
@@ -97,7 +97,7 @@ private:
     bool m_IsReplaying = false, m_Waits = false, m_IsPressed = false;
 };
 
-Page::Page(int id) : m_Id(id) {
+Page::Page(int id, double zoom) : m_Id(id) {
     g_object_set(gtk_settings_get_default(), "gtk-xft-dpi", 96 * 1024, nullptr); // the zoom is for all of it
     static WebKitWebContext* const context =
         webkit_web_context_new_ephemeral(); // all pages share what they store
@@ -106,7 +106,7 @@ Page::Page(int id) : m_Id(id) {
     AddScript(kBridge);
 
     m_View = GTK_WIDGET(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager",
-                                     m_Scripts, nullptr));
+                                     m_Scripts, "zoom-level", zoom, nullptr));
     g_signal_connect(m_View, "event", G_CALLBACK(OnEvent), this);
     g_signal_connect(m_View, "key-press-event", G_CALLBACK(OnKey), this);
     g_signal_connect(m_View, "key-release-event", G_CALLBACK(OnKey), this);
@@ -263,7 +263,6 @@ void Page::Place(const json& changes) {
     GtkWindow* const window = GTK_WINDOW(m_Window);
     gtk_window_set_title(window, m_Place.at("title").get<std::string>().c_str());
     gtk_window_set_decorated(window, m_Place.at("frame"));
-    webkit_web_view_set_zoom_level(WEBKIT_WEB_VIEW(m_View), m_Place.at("zoom"));
     SetLimits();
     const int x = m_Place.at("x"), y = m_Place.at("y");
     if (changes.contains("x") || changes.contains("y")) gtk_window_move(window, x, y);
@@ -301,7 +300,7 @@ void Handle(const json& line) {
     static std::map<int, std::unique_ptr<Page>> pages;
     const int id = line.at("page");
     const std::string what = line.at("do");
-    if (what == "open") pages[id] = std::make_unique<Page>(id);
+    if (what == "open") pages[id] = std::make_unique<Page>(id, line.at("zoom"));
     if (what == "close") pages.erase(id);
     if (const auto page = pages.find(id); page != pages.end()) page->second->Do(what, line);
 }

@@ -51,7 +51,6 @@ json describe(window* host) {
               {"y", at.y},
               {"width", area.right},
               {"height", area.bottom},
-              {"zoom", dpi(host) / 96.0},
               {"title", title(host)},
               {"frame", (word(host, field::style) & style::caption) == style::caption},
               {"window", inner::native_number(is_embedded ? host : owner(host))},
@@ -179,7 +178,7 @@ struct : web_engine {
             const int id = ++pages.last;
             page = (pages.open[id] = std::make_unique<real_page>(id, host, events)).get();
         }
-        if (!tell(page, "open")) return close(page), nullptr;
+        if (!tell(page, "open", {{"zoom", dpi(host) / 96.0}})) return close(page), nullptr;
         place_page(host);
         return page;
     }
