@@ -235,7 +235,9 @@ window* create_window(const window_options& options) {
         r.bounds.bottom = std::max(r.bounds.bottom, r.bounds.top);
         (child ? r.parent : r.owner) = child ? parent : root_of(parent);
         r.awareness = child ? parent->awareness : r.thread->awareness;
-        if (const screen* s = screen_for(r.bounds)) r.dpi = s->dpi;
+        const screen* s = screen_for(r.bounds);
+        if (!s && !desk().screens.empty()) s = &desk().screens.front(); // it is still to be placed
+        if (s) r.dpi = s->dpi;
         desk().windows.emplace(w, std::move(made));
         if (child)
             parent->children.push_back(&r); // the first control of a dialog stays the first

@@ -356,5 +356,9 @@ TEST(Screens, TellWindowsAboutTheirDPI) {
     TestWindow old({1100, 0, 1200, 100});
     set_thread_dpi_mode(before);
     EXPECT_EQ(dpi(old), 96u);
+
+    set_screens({{{0, 500, 1000, 1000}, 144}});
+    const TestWindow above({0, 0, 100, 100});
+    EXPECT_EQ(dpi(above), 144u) << "until it is placed";
     set_screens({{{0, 0, 1920, 1080}, 96}});
 }
