@@ -55,7 +55,8 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
         platform::post(self->m_Native, msg::close); // or a text box would wait for ever
     };
     XSetIOErrorExitHandler(m_Display, lose, this);
-    FollowScreens();
+    const char* const dpi = XGetDefault(m_Display, "Xft", "dpi"); // what the desktop gives all programs
+    FollowScreens(unsigned(std::clamp(dpi ? std::atoi(dpi) : 96, 96, 480)));
     const double scale = platform::screens().front().dpi / 96.0;
     m_Size = {int(std::lround(size.width * scale)), int(std::lround(size.height * scale))};
     OpenX(title);
@@ -182,7 +183,8 @@ void XWindow::Handle(XEvent& event) {
     case Expose: return Show(event.xexpose.x, event.xexpose.y, event.xexpose.width, event.xexpose.height);
     case ReparentNotify: return WatchParents();
     case ConfigureNotify:
-        return event.xconfigure.window == DefaultRootWindow(m_Display) ? FollowScreens() : FollowPlace();
+        if (event.xconfigure.window != DefaultRootWindow(m_Display)) return FollowPlace();
+        return FollowScreens(platform::screens().front().dpi);
     case DestroyNotify:
         if (event.xdestroywindow.window == m_Window) platform::post(m_Native, msg::close);
         return;
@@ -341,10 +343,8 @@ void XWindow::WatchParents() {
 
 // ---- The two windows and their cursor ----
 
-/// The primary monitor comes first.
-void XWindow::FollowScreens() {
-    const char* const wanted = XGetDefault(m_Display, "Xft", "dpi"); // for all monitors
-    const auto dpi = unsigned(std::clamp(wanted ? std::atoi(wanted) : 96, 96, 480));
+/// The primary monitor comes first. All have the scale of the window that was opened last.
+void XWindow::FollowScreens(unsigned dpi) {
     int count = 0;
     XRRMonitorInfo* const monitors = XRRGetMonitors(m_Display, DefaultRootWindow(m_Display), True, &count);
     std::vector<platform::screen> screens;

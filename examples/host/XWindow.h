@@ -72,7 +72,7 @@ private:
     void TakeFocus();
     void ReturnFocus();
     void WatchParents();
-    void FollowScreens();
+    void FollowScreens(unsigned dpi);
     void FollowPlace();
     void FollowCursor();
     void SetCursor(platform::cursor* shape, bool hidden);
