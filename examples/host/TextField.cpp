@@ -37,7 +37,8 @@ void Draw(kvGS::KCGraphicStreamBinaryWriter& writer, platform::window* field) {
                          KURect<short>(0, PlaceOf(field, text, first), height, PlaceOf(field, text, last)));
     writer.Font("Sans", height, kInk, 0);
     writer.DrawTheText(text.c_str(), 0, kvGS::eLeft, kvGS::eVCenter);
-    writer.DrawSolidRect(kInk, KURect<short>(1, caret, short(height - 1), short(caret + 1)));
+    const auto thick = short(platform::dpi(field) / 96);
+    writer.DrawSolidRect(kInk, KURect<short>(1, caret, short(height - 1), short(caret + thick)));
     writer.CloseFrame(kvGS::eEndFrame);
 }
 
