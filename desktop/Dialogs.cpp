@@ -145,7 +145,7 @@ void AskFile(Question& question) {
     AddFilters(chooser, question.ask.value("types", json::array()));
     g_signal_connect(question.widget, "response", G_CALLBACK(AnswerFile), &question);
     ShowOver(question);
-    constexpr GtkRequisition size{720, 480}; // by itself it would be as large as the screen
+    const GtkRequisition size = BesideTexts(720, 480); // by itself it would be as large as the screen
     gtk_window_resize(GTK_WINDOW(question.widget), size.width, size.height);
     Place(question, size);
 }
@@ -239,8 +239,8 @@ GtkWidget* MakeText(bool canBeCopied) {
 }
 
 GtkWidget* MakeIcon(const std::string& file) {
-    constexpr int kSize = 64;
-    GdkPixbuf* pixels = gdk_pixbuf_new_from_file_at_size(file.c_str(), kSize, kSize, nullptr);
+    const GtkRequisition size = BesideTexts(64, 64);
+    GdkPixbuf* pixels = gdk_pixbuf_new_from_file_at_size(file.c_str(), size.width, size.height, nullptr);
     GtkWidget* image = gtk_image_new_from_pixbuf(pixels);
     if (pixels) g_object_unref(pixels);
     return image;
@@ -293,7 +293,8 @@ void UpdateControl(GtkWidget* widget, const json& control) {
 void AddToColumn(GtkBox* column, GtkWidget* widget) {
     if (!GTK_IS_TREE_VIEW(widget)) return gtk_box_pack_start(column, widget, FALSE, FALSE, 4);
     GtkWidget* scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_widget_set_size_request(scrolled, 380, 320);
+    const GtkRequisition size = BesideTexts(380, 320);
+    gtk_widget_set_size_request(scrolled, size.width, size.height);
     gtk_container_add(GTK_CONTAINER(scrolled), widget);
     gtk_box_pack_start(column, scrolled, TRUE, TRUE, 4);
 }

@@ -1,6 +1,12 @@
 #include "Question.h"
 
+#include <algorithm>
 #include <string>
+
+GtkRequisition BesideTexts(int width, int height) {
+    const double scale = std::max(gdk_screen_get_resolution(gdk_screen_get_default()) / 96, 1.0);
+    return {int(width * scale), int(height * scale)};
+}
 
 GtkWidget* MakePicture(const json& picture) {
     const int width = picture.at("width"), height = picture.at("height");
@@ -12,7 +18,10 @@ GtkWidget* MakePicture(const json& picture) {
             gdk_pixbuf_get_pixels(pixels)[y * gdk_pixbuf_get_rowstride(pixels) + x] =
                 guchar(g_ascii_xdigit_value(digits.at(at)) * 16 + g_ascii_xdigit_value(digits.at(at + 1)));
         }
-    GtkWidget* image = gtk_image_new_from_pixbuf(pixels);
+    const GtkRequisition size = BesideTexts(width, height);
+    GdkPixbuf* shown = gdk_pixbuf_scale_simple(pixels, size.width, size.height, GDK_INTERP_BILINEAR);
+    GtkWidget* image = gtk_image_new_from_pixbuf(shown);
+    g_object_unref(shown);
     g_object_unref(pixels);
     return image;
 }
