@@ -61,7 +61,7 @@ KELVO_API int OpenURL(const char* url);
 /// (700, 300).
 KELVO_API KCPoint2D<short> GetKeyboardViewerBaseSize();
 /// Shows or hides the on-screen keyboard; one that the user has opened stays. eMemNullPointer: "onboard" is
-/// not installed. On the thread of the views.
+/// not installed. On the thread of the views, with which it ends at the latest.
 KELVO_API int RunKeyboardViewer(const KSKeyboardViewerParams& params);
 
 // Reports, texts and counters

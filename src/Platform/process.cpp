@@ -101,8 +101,7 @@ static words split_command_line(const std::string& line) {
 
 /// Our environment, with what the program has of its own.
 static words environment_for(const start_options& options) {
-    words variables;
-    if (!options.variable.empty()) variables.push_back(options.variable); // the first one of a name counts
+    words variables = options.variables; // the first one of a name counts
     for (char** variable = environ; *variable; ++variable)
         if (!options.path || strncmp(*variable, "PATH=", 5) != 0) variables.push_back(*variable);
     if (options.path) variables.push_back("PATH=" + *options.path);
@@ -181,7 +180,14 @@ static pid_t start(words arguments, const start_options& options) {
     return child;
 }
 
-int start(const start_options& options) { return start(split_command_line(options.command_line), options); }
+int start(const start_options& options) {
+    words arguments = split_command_line(options.command_line);
+    if (options.ends_with_thread) {
+        if (arguments.empty() || !locate(options, arguments[0])) return 0;
+        arguments.insert(arguments.begin(), {"setpriv", "--pdeathsig", "TERM"});
+    }
+    return start(std::move(arguments), options);
+}
 void end_program(int number) { g_forgotten.end(number); }
 
 /// Takes what the pipe holds now, and no more than it can hold: somebody may go on writing for ever. False:

@@ -7,15 +7,17 @@
 #include <cstddef>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace platform {
 
 struct start_options {
     /// The program, then its arguments; what has blanks stands in double quotes.
     std::string command_line;
-    std::string folder;              ///< where it works; empty: where we do
-    std::optional<std::string> path; ///< its "PATH", in which it is also looked for; ours stays as it is
-    std::string variable{};          ///< one more of its environment, such as "NAME=value"
+    std::string folder;                   ///< where it works; empty: where we do
+    std::optional<std::string> path;      ///< its "PATH", in which it is also looked for; ours stays as it is
+    std::vector<std::string> variables{}; ///< more of its environment, such as "NAME=value"
+    bool ends_with_thread = false;        ///< it is asked to end when the thread that starts it does
 };
 
 /// Starts a program that nobody waits for. It has no output. Returns its number, 0: failed.

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 #include <sstream>
 #include <sys/stat.h>
+#include <thread>
 
 using namespace Utils;
 
@@ -150,9 +151,15 @@ TEST(System, ShowsAKeyboard) {
     EXPECT_EQ(RunKeyboardViewer(params), 0);
     EXPECT_EQ(next(), "end\n");
 
+    std::thread([&] {
+        params.show = true;
+        RunKeyboardViewer(params);
+        next();
+    }).join();
+    EXPECT_EQ(next(), "end\n") << "with the thread that had the text box";
+
     const ScopedEnvironment none("PATH", folder.Text().c_str());
     std::filesystem::remove(folder / "onboard");
-    params.show = true;
     EXPECT_EQ(RunKeyboardViewer(params), eMemNullPointer);
 }
 

@@ -213,6 +213,16 @@ TEST(TextBox, LeavesRoomForTheKeyboard) {
     GetKeyBoardParamsByTextBoxParams(params, keyboard);
     EXPECT_EQ(keyboard.position, KCPoint2D<short>(120, 50 + 20 - 23)) << "below it";
     EXPECT_EQ(keyboard.size, KCPoint2D<short>(350, 150));
+
+    const auto screens = platform::screens();
+    platform::set_screens({{{0, 0, 1366, 768}, 96}, {{0, 768, 1366, 1536}, 96}});
+    params.scale = 1.5;
+    platform::place(view.host, {900, 1050, 1300, 1350});
+    GetKeyBoardParamsByTextBoxParams(params, keyboard);
+    // Its box has 332 pixels above it on the second screen, and 416 below.
+    EXPECT_EQ(keyboard.position, KCPoint2D<short>(1366 - 970, 1120)) << "as large as there is room";
+    EXPECT_EQ(keyboard.size, KCPoint2D<short>(970, 416));
+    platform::set_screens(screens);
     params.view = nullptr;
     EXPECT_EQ(GetKeyBoardParamsByTextBoxParams(params, keyboard), kNoView);
 }
