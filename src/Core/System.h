@@ -14,9 +14,9 @@ namespace kvKelvoV13_1_0_186 {
 /// A request for the on-screen keyboard.
 struct KSKeyboardViewerParams {
     bool show = false;
-    KCPoint2D<short> position; ///< on the screen, when hasPosition is set
+    KCPoint2D<short> position{}; ///< on the screen, when hasPosition is set
     bool hasPosition = false;
-    KCPoint2D<short> size;
+    KCPoint2D<short> size{};
     bool hasSize = false;
     bool enabled = false;         ///< false: nothing happens
     bool classicKeyboard = false; ///< there is one keyboard for both

@@ -145,7 +145,8 @@ TEST(XWindow, ShowsThePluginsCursors) {
         std::string("\x28\0\0\0\2\0\0\0\2\0\0\0\1\0\1\0", 16) + std::string(24, 0) + colours + rows;
     const std::string file =
         std::string("\0\0\2\0\1\0\2\1\0\0", 10) + hotSpot + std::string("\x38\0\0\0\x16\0\0\0", 8) + picture;
-    const std::string animated = std::string("RIFF\x56\0\0\0ACONicon\x4E\0\0\0", 20) + file;
+    const std::string animated =
+        std::string("RIFF\x72\0\0\0ACONLIST\x10\0\0\0INFOINAM\4\0\0\0iconicon\x4E\0\0\0", 44) + file;
     Display* const display = XOpenDisplay(nullptr);
     const auto isShown = [display] {
         XFixesCursorImage* const shown = XFixesGetCursorImage(display);
