@@ -4,8 +4,13 @@
 #include <DSP/Biquad.h>
 #include <DSP/Conversions.h>
 #include <DSP/EqCurve.h>
+#include <GUI/Frame/StandardGUI.h>
+#include <GUI/Graphs/Graph.h>
+#include <PluginView/EventData.h>
+#include <Presets/PresetsManager.h>
 
 #include <algorithm>
+#include <string_view>
 #include <vector>
 
 namespace {
@@ -15,9 +20,33 @@ enum : size_t { kOutput = 9, kMeter = 10, kCurve = 11 };
 /// Coefficients 0 to 14 are b0, b1, b2, a1 and a2 of the bands.
 enum : int { kBands = 3, kCoefsPerBand = 5, kOutputCoef = 15, kNumCoefs = 16, kNumStates = 7 };
 
+/// Presets can be dropped anywhere in the window, which asks each control.
+class Curve : public KCGraph {
+public:
+    using KCGraph::KCGraph;
+
+    bool FileDragOver(PluginViewManager::KCEventData* event) override {
+        if (!std::string_view(event->GetDraggedFile()).ends_with(".xps")) return false;
+        event->AcceptDraggedFile();
+        return true;
+    }
+    KTBuffers* FileDrop(PluginViewManager::KCEventData* event) override {
+        cALGORITHM* const plugin = GetGUI()->GetAlg();
+        Preset::CPresetsManager* const presets = plugin->GetPresetsManager();
+        const FM::KCStPath file(event->GetDraggedFile(), true);
+        if (presets->UserExternalPresetFile_Open(CPublicAlg(plugin), file) == 0)
+            GetGUI()->PostLoadMenu(presets);
+        return nullptr;
+    }
+};
+
 class Equaliser : public cALGORITHM {
 public:
     using cALGORITHM::cALGORITHM;
+
+    KCGUIControl* CreateSpecificControls(CStandardGUI_X* gui, const KCFixedStringBase& type) override {
+        return type == "Graph" ? new Curve(gui) : nullptr;
+    }
 
 protected:
     KTBuffers* UpdateParamSelf(size_t param) override {
