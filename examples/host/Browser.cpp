@@ -13,14 +13,25 @@ using nlohmann::json;
 
 namespace {
 
-/// What the local server would tell the page: a row for each preset.
-std::string ListFactoryPresets(cALGORITHM& plugin) {
+/// What the local server would tell the page: a row for each preset of the category.
+std::string ListPresets(cALGORITHM& plugin, const char* category) {
+    using namespace Preset;
+    const CPublicAlg alg(&plugin);
+    CPresetsManager& manager = *plugin.GetPresetsManager();
     json places, rows = json::array();
     plugin.GetPresetsLocationPerCategory(places);
-    const std::string file = places.value("/results/0/Factory/0"_json_pointer, "");
-    KCFixedString<127> name;
-    for (size_t i = 0; plugin.GetPresetsManager()->GetFactoryPresetName(i, name) == 0; ++i)
-        rows.push_back(json::array({"", "", name.c_str(), file, "Factory", "", "", "", "", 0, 0, i}));
+    KSOwnedPresets presets;
+    for (const std::string place : places["results"][0].value(category, json::array())) {
+        CPresetsFileInfo file(FM::KCStPath(place.c_str(), true));
+        file.m_Section = eSectionExternalFile;
+        file.m_Format = eFormatXMLFile;
+        file.IsFolder() ? manager.GetPresetsFromPath(presets, file, alg, false, true)
+                        : manager.MenuPresetsFile_LoadPresets(alg, presets, file);
+    }
+    for (const CPresetInfo* preset : presets)
+        rows.push_back({"", "", preset->GetPresetName().c_str(), preset->GetNativePathString().c_str(),
+                        category, "", preset->GetGroupType().c_str(), "", "", 0,
+                        preset->IsSeperator() || preset->IsDummyTitle() ? 1 : 0, rows.size()});
     return json{{"action", "olp.get_presets_per_type"}, {"results", rows}}.dump(
         -1, ' ', false, json::error_handler_t::replace);
 }
@@ -36,6 +47,7 @@ void OpenBrowser(cALGORITHM& plugin, CStandardGUI_X& gui) {
     const KURect<short>& place = button->GetDrawableRect(); // the page comes beside it, less the offset
     pages->ShowHTML(ePresetBrowserHtml, {}, {place.right, place.top});
     pages->SetHTMLPinMode(ePresetBrowserHtml, true); // it stays when a preset is chosen
-    if (!plugin.GetPonteleer().verify_connection())
-        pages->SendExecuteJavaScript(ePresetBrowserHtml, ListFactoryPresets(plugin), true);
+    if (plugin.GetPonteleer().verify_connection()) return;
+    for (const char* category : {"Factory", "User"})
+        pages->SendExecuteJavaScript(ePresetBrowserHtml, ListPresets(plugin, category), true);
 }

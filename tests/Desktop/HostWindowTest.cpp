@@ -208,11 +208,14 @@ TEST_F(HostWindow, ClosesWhileAMenuIsOpen) {
 #endif
 
 #ifdef KELVO_PAGES
+void AddPresetBrowser(const TempFolder& root) {
+    const std::string folder = root / "machine/Kelvo Audio/Preset Browser/V13/1";
+    std::filesystem::create_directories(folder);
+    std::filesystem::copy(KELVO_SOURCE "/examples/browser/preset_browser.html", folder);
+}
+
 TEST_F(HostWindow, ShowsThePresetBrowser) {
-    const FM::KCStPath page = server.Root().Path("machine/Kelvo Audio/Preset Browser/V13/1");
-    std::filesystem::create_directories(page.GetNativePathString().c_str());
-    std::filesystem::copy(KELVO_SOURCE "/examples/browser/preset_browser.html",
-                          page.GetNativePathString().c_str());
+    AddPresetBrowser(server.Root());
     Mouse(kCloseButton, "click 1");
     Reopen();
     Mouse(kPresets, "click 1");
@@ -237,6 +240,32 @@ TEST_F(HostWindow, ShowsThePresetBrowser) {
     desktop.Do(click);
     EXPECT_EQ(Value("Mid Gain"), 6) << "and goes on afterwards";
 #endif
+}
+
+TEST(PresetBrowser, GivesTheUsersPresetsToTheWindow) {
+    const TempFolder root;
+    const ScopedEnvironment place("KELVO_PLATFORM_ROOT", root.Text().c_str()); // there is no local server
+    AddPresetBrowser(root);
+    root.Write("shared/Kelvo Audio/Plug-In Settings/Three-Band Equaliser User Presets/100% mine.xps",
+               R"(<PresetXMLTree version="2"><Preset Name="Mine" GenericType="Eq3B"><PresetData>
+                  <Parameters Type="RealWorld">0 100 1 -7 1000 1 0 8000 1 0 * *</Parameters>
+                  </PresetData></Preset></PresetXMLTree>)");
+    const Desktop desktop;
+    Program host({KELVO_BUILD "/bin/EqualiserHost", KELVO_BUILD "/Equaliser.bundle", root.Text()});
+    host.Expect("Its window is open");
+    const std::string preset = // behind the three of the factory
+        "search --sync --onlyvisible --name '^Preset Browser$' mousemove --window %1 60 140 ";
+    const std::string window = "search --onlyvisible --name '^Three-Band Equaliser$' mousemove --window %1 ";
+    for (int i = 0; i < 6; ++i) desktop.Do(preset + "click 1 sleep 0.5"); // until the page has its list
+    host.Expect("Mid Gain -7.0");
+    desktop.Do(window + "262 328 mousedown 1 mousemove_relative -- 0 -50 mouseup 1");
+    host.Expect("Mid Gain -3.4");
+
+    desktop.Do(preset + "mousedown 1 sleep 0.2 mousemove_relative 9 9 sleep 0.2 " + window +
+               "600 328 sleep 0.5 mousemove_relative 2 2 sleep 0.5 mouseup 1");
+    host.Expect("Mid Gain -7.0");
+    desktop.Do(window + "480 26 click 1"); // Undo
+    host.Expect("Mid Gain -3.4");
 }
 #endif
 
