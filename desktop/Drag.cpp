@@ -1,5 +1,7 @@
 #include "Question.h"
 
+#include <gdk/gdkx.h>
+
 #include <string>
 
 namespace {
@@ -16,8 +18,18 @@ gboolean Fail(GtkWidget*, GdkDragContext*, GtkDragResult, Question* question) {
     return TRUE; // or its picture flies back
 }
 
-/// The other program may die of the file, and never say that it is done.
-void Drop(GdkDragContext*, guint, Question* question) { FinishLater(*question, 10'000); }
+GdkFilterReturn HearDeath(GdkXEvent* event, GdkEvent*, gpointer id) {
+    if (static_cast<XEvent*>(event)->type == DestroyNotify) Finish(GPOINTER_TO_INT(id));
+    return GDK_FILTER_CONTINUE;
+}
+
+/// The other program may die of the file, or hang, and never say that it is done.
+void Drop(GdkDragContext* context, guint, Question* question) {
+    GdkWindow* const target = gdk_drag_context_get_dest_window(context);
+    gdk_window_set_events(target, GdkEventMask(gdk_window_get_events(target) | GDK_STRUCTURE_MASK));
+    gdk_window_add_filter(target, HearDeath, GINT_TO_POINTER(question->id));
+    FinishLater(*question, 10'000);
+}
 
 void End(GtkWidget*, GdkDragContext*, Question* question) { FinishLater(*question); }
 

@@ -172,6 +172,38 @@ TEST_F(FileDrops, ComeFromTheView) {
     Drag("Host", 150);
     EXPECT_EQ(releases, 1);
 }
+
+TEST_F(FileDrops, EndWithTheProgramThatDiesOfThem) {
+    Display* const display = XOpenDisplay(nullptr);
+    const auto name = [&](const char* text) { return XInternAtom(display, text, False); };
+    const Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 99, 99, 0, 0, 0);
+    const long version = 5;
+    XChangeProperty(display, window, name("XdndAware"), XA_ATOM, 32, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(&version), 1);
+    XStoreName(display, window, "Other");
+    XMapWindow(display, window);
+    XSync(display, False);
+    std::chrono::steady_clock::time_point death;
+    Play([&] {
+        desktop.Do("search --sync --onlyvisible --name '^Host$' mousemove --window %1 150 50 mousedown 1 "
+                   "sleep 1 search --sync --onlyvisible --name '^Other$' mousemove --window %1 50 50");
+        XEvent event{};
+        while (event.type != ClientMessage || event.xclient.message_type != name("XdndPosition"))
+            XNextEvent(display, &event);
+        event.xclient.window = Window(event.xclient.data.l[0]);
+        event.xclient.message_type = name("XdndStatus");
+        const long isTaken = 1;
+        std::ranges::copy(std::array{long(window), isTaken, 0L, 0L, long(name("XdndActionCopy"))},
+                          event.xclient.data.l);
+        XSendEvent(display, event.xclient.window, False, NoEventMask, &event);
+        XSync(display, False);
+        desktop.Do("sleep 0.3 mouseup 1 sleep 0.3");
+        XCloseDisplay(display);
+        death = std::chrono::steady_clock::now();
+    });
+    EXPECT_LT(std::chrono::steady_clock::now() - death, std::chrono::seconds(5));
+    EXPECT_EQ(releases, 1);
+}
 #endif
 
 #ifdef KELVO_PAGES
