@@ -20,7 +20,7 @@ enum : size_t { kOutput = 9, kMeter = 10, kCurve = 11 };
 /// Coefficients 0 to 14 are b0, b1, b2, a1 and a2 of the bands.
 enum : int { kBands = 3, kCoefsPerBand = 5, kOutputCoef = 15, kNumCoefs = 16, kNumStates = 7 };
 
-/// Presets can be dropped anywhere in the window, which asks each control.
+/// Loads presets that are dropped anywhere in the window: all controls are asked, wherever the mouse is.
 class Curve : public KCGraph {
 public:
     using KCGraph::KCGraph;
