@@ -149,7 +149,7 @@ void Keys::Handle(XKeyEvent& event) {
     if (event.type == KeyRelease) {
         const auto held = m_Held.find(event.keycode);
         if (held == m_Held.end()) return;
-        Release(held->first, held->second);
+        Release(held->second, event);
         m_Held.erase(held);
         return;
     }
@@ -167,7 +167,8 @@ void Keys::Handle(XKeyEvent& event) {
         }
         return;
     }
-    const Key key = Find(event);
+    Key key = Find(event);
+    key.pressed = event;
     m_Held[event.keycode] = key;
     char32_t c = text.empty() ? 0 : TakeCharacter(text);
     const bool letter = key.code >= 'A' && key.code <= 'Z';
@@ -177,47 +178,47 @@ void Keys::Handle(XKeyEvent& event) {
     if (c || !writes) platform::key(key.code, true, key.extended, c); // the rest are dead keys
 }
 
-void Keys::Release(unsigned number, const Key& key) const {
+void Keys::Release(const Key& key, const XKeyEvent& last) {
     platform::key(key.code, false, key.extended);
-    if (key.other) Send(KeyRelease, number, key.other);
+    if (key.other) Send(KeyRelease, last, key.other);
 }
 
 void Keys::PassOn(int code, Window other) {
     for (auto& [number, key] : m_Held) {
         if (key.code != code) continue;
         key.other = other;
-        return Send(KeyPress, number, other);
+        return Send(KeyPress, key.pressed, other);
     }
     XKeyEvent event{}; // it has gone up already, or was pressed in a page
     event.display = m_Display;
     for (event.keycode = 8; event.keycode < 256; ++event.keycode) {
         if (Find(event).code != code) continue;
-        for (const int type : {KeyPress, KeyRelease}) Send(type, event.keycode, other);
+        XkbStateRec state{};
+        XkbGetState(m_Display, XkbUseCoreKbd, &state);
+        event.state = XkbBuildCoreState(state.mods, state.group);
+        for (const auto& [mask, modifier] : kModifiers) // as they were when it was pressed
+            if (platform::key_down(modifier)) event.state |= mask;
+        event.root = DefaultRootWindow(m_Display);
+        event.same_screen = True;
+        for (const int type : {KeyPress, KeyRelease}) Send(type, event, other);
         return;
     }
 }
 
 /// To the program that has made the window, whatever it listens to there.
-void Keys::Send(int type, unsigned number, Window other) const {
+void Keys::Send(int type, const XKeyEvent& last, Window other) {
     XEvent event{};
-    XKeyEvent& key = event.xkey;
-    key.type = type;
-    key.window = other;
-    key.keycode = number;
-    key.same_screen = True;
-    XkbStateRec state{};
-    XkbGetState(m_Display, XkbUseCoreKbd, &state);
-    key.state = XkbBuildCoreState(state.mods, state.group);
-    for (const auto& [mask, code] : kModifiers) // as they were when it was pressed
-        if (platform::key_down(code)) key.state |= mask;
-    key.root = DefaultRootWindow(m_Display);
-    XSendEvent(m_Display, other, False, NoEventMask, &event);
+    event.xkey = last;
+    event.type = type;
+    event.xkey.window = other;
+    event.xkey.subwindow = None;
+    XSendEvent(last.display, other, False, NoEventMask, &event);
 }
 
 void Keys::SetFocus(bool has) {
     if (m_Context) has ? XSetICFocus(m_Context) : XUnsetICFocus(m_Context);
     if (!has) {
-        for (const auto& [number, key] : m_Held) Release(number, key);
+        for (const auto& [number, key] : m_Held) Release(key, key.pressed);
         m_Held.clear();
         FollowModifiers(0);
     }

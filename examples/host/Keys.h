@@ -24,11 +24,12 @@ private:
     struct Key {
         int code; ///< platform::keys
         bool extended;
+        XKeyEvent pressed{};
         Window other = None; ///< hears of its release, too
     };
     Key Find(XKeyEvent& event) const;
-    void Release(unsigned number, const Key& key) const;
-    void Send(int type, unsigned number, Window other) const;
+    static void Release(const Key& key, const XKeyEvent& last);
+    static void Send(int type, const XKeyEvent& last, Window other);
 
     Display* m_Display;
     XIM m_Method;
