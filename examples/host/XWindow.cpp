@@ -79,6 +79,7 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
 }
 
 XWindow::~XWindow() {
+    if (!m_Lost) ReturnFocus(); // else it stays with a window that nobody listens to
     platform::destroy_window(m_Native);
     cairo_surface_destroy(m_Picture);
     if (m_Lost) { // whatever speaks to a dead connection never returns
@@ -116,7 +117,7 @@ void XWindow::SelectTouches() {
     XISelectEvents(m_Display, m_Window, &mask, 1);
     if (!m_Parent) return;
     unsigned char clicks[XIMaskLen(XI_LASTEVENT)] = {}; // also those beside it
-    XISetMask(clicks, XI_RawButtonPress);
+    for (const int type : {XI_RawButtonPress, XI_RawTouchBegin}) XISetMask(clicks, type);
     mask.mask = clicks;
     XISelectEvents(m_Display, DefaultRootWindow(m_Display), &mask, 1);
 }
@@ -193,7 +194,10 @@ void XWindow::Handle(XEvent& event) {
     case ButtonPress:
     case ButtonRelease: return Press(event.xbutton);
     case KeyPress:
-    case KeyRelease: return m_Keys->Handle(event.xkey);
+    case KeyRelease:
+        // Some programs send on what they don't use, and would get it back for ever.
+        if (!m_Parent || !event.xkey.send_event) m_Keys->Handle(event.xkey);
+        return;
     case FocusIn:
     case FocusOut: return Focus(event.xfocus);
     case MappingNotify: XRefreshKeyboardMapping(&event.xmapping); return;
@@ -205,7 +209,8 @@ void XWindow::Handle(XEvent& event) {
         return;
     case GenericEvent:
         if (event.xcookie.extension != m_TouchExtension) return;
-        if (event.xcookie.evtype == XI_RawButtonPress) return ReturnFocus();
+        if (event.xcookie.evtype == XI_RawButtonPress || event.xcookie.evtype == XI_RawTouchBegin)
+            return PressAnywhere();
         if (!XGetEventData(m_Display, &event.xcookie)) return;
         Touch(*static_cast<const XIDeviceEvent*>(event.xcookie.data));
         XFreeEventData(m_Display, &event.xcookie);
@@ -241,7 +246,7 @@ void XWindow::Leave(const XCrossingEvent& event) {
 }
 
 void XWindow::Press(const XButtonEvent& event) {
-    if (m_Parent && event.type == ButtonPress && event.button <= Button3) TakeFocus();
+    if (event.type == ButtonPress && event.button <= Button3) TakeFocus();
     m_Keys->FollowModifiers(event.state);
     const point at{event.x, event.y};
     if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
@@ -275,6 +280,7 @@ void XWindow::ReleasePointer() {
 /// X tells of one finger at a time; the view wants all of them.
 void XWindow::Touch(const XIDeviceEvent& event) {
     using namespace platform;
+    if (event.evtype == XI_TouchBegin) TakeFocus();
     const auto id = uint32_t(event.detail);
     auto finger = std::ranges::find(m_Fingers, id, &contact::id);
     if (finger == m_Fingers.end())
@@ -306,37 +312,57 @@ void XWindow::SetFocus(bool has) {
 
 // ---- In another program's window ----
 
-/// The window manager gives the focus to that one, and a click here takes it.
-void XWindow::TakeFocus() {
+Window XWindow::GetFocus() const {
     Window focus = 0;
     int ignored = 0;
     XGetInputFocus(m_Display, &focus, &ignored);
-    if (focus == m_Window) return;
-    m_FocusBefore = focus;
+    return focus;
+}
+
+/// The window manager gives the focus to that one, and a click or a finger here takes it.
+void XWindow::TakeFocus() {
+    if (!m_Parent || GetFocus() == m_Window) return;
     SetFocus(true);
     XSetInputFocus(m_Display, m_Window, RevertToParent, CurrentTime);
 }
 
 /// A click beside this window is for the other program, but one into a menu isn't.
-void XWindow::ReturnFocus() {
-    Window focus = 0, root = 0, clicked = 0;
+void XWindow::PressAnywhere() {
+    Window root = 0, clicked = 0;
     int x = 0, y = 0, ignored = 0;
     unsigned buttons = 0;
-    XGetInputFocus(m_Display, &focus, &ignored);
     XQueryPointer(m_Display, DefaultRootWindow(m_Display), &root, &clicked, &x, &y, &ignored, &ignored,
                   &buttons);
-    if (focus != m_Window || clicked != m_Outermost || platform::bounds(m_Native).contains({x, y})) return;
+    const bool isBeside = !m_Around.empty() && clicked == m_Around.back();
+    if (isBeside && !platform::bounds(m_Native).contains({x, y})) ReturnFocus();
+}
+
+/// To the window that the window manager knows, as that one does it: who had the focus before may be another
+/// plug-in, or gone.
+void XWindow::ReturnFocus() {
+    if (!m_Parent || GetFocus() != m_Window) return;
     SetFocus(false);
-    XSetInputFocus(m_Display, m_FocusBefore, RevertToParent, CurrentTime);
+    const Atom state = XInternAtom(m_Display, "WM_STATE", False);
+    Window program = m_Parent;
+    for (const Window window : m_Around) {
+        int count = 0;
+        Atom* const properties = XListProperties(m_Display, program = window, &count);
+        const bool isKnown = std::count(properties, properties + count, state);
+        if (properties) XFree(properties);
+        if (isKnown) break;
+    }
+    XSetInputFocus(m_Display, program, RevertToParent, CurrentTime);
 }
 
 /// All windows around it tell when they move, and the root when the monitors change.
 void XWindow::WatchParents() {
     Window root = 0, next = m_Window, *children = nullptr;
     unsigned count = 0;
-    while (next != root && XQueryTree(m_Display, m_Outermost = next, &root, &next, &children, &count)) {
+    m_Around.clear();
+    while (next != root && XQueryTree(m_Display, next, &root, &next, &children, &count)) {
         if (children) XFree(children);
         XSelectInput(m_Display, next, StructureNotifyMask);
+        if (next != root) m_Around.push_back(next);
     }
     FollowPlace();
 }

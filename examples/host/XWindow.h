@@ -69,7 +69,9 @@ private:
     void Touch(const XIDeviceEvent& event);
     void Focus(const XFocusChangeEvent& event);
     void SetFocus(bool has);
+    Window GetFocus() const;
     void TakeFocus();
+    void PressAnywhere();
     void ReturnFocus();
     void WatchParents();
     void FollowScreens(unsigned dpi);
@@ -82,8 +84,7 @@ private:
     Display* m_Display;
     const Window m_Parent; ///< None: the window manager looks after this one
     Window m_Window = 0;
-    Window m_Outermost = 0;   ///< around it
-    Window m_FocusBefore = 0; ///< had the focus before a click took it
+    std::vector<Window> m_Around; ///< from the inside
     Atom m_Close = 0;
     platform::window* m_Native = nullptr;
     std::unique_ptr<Keys> m_Keys;

@@ -69,6 +69,7 @@ public:
     Outer() {
         XSelectInput(m_Display, window, KeyPressMask | StructureNotifyMask);
         XStoreName(m_Display, window, "Outer");
+        XMapWindow(m_Display, place);
         XMapWindow(m_Display, window);
         for (XEvent event{}; event.type != MapNotify;) XNextEvent(m_Display, &event);
     }
@@ -87,6 +88,15 @@ public:
             if (event.xkey.send_event == isPassedOn) return true;
         return false;
     }
+    /// As programs do that send on the keys they don't use.
+    void GiveBackKey(Window to) {
+        XEvent event{};
+        event.xkey.type = KeyPress;
+        event.xkey.window = to;
+        event.xkey.keycode = XKeysymToKeycode(m_Display, 'b');
+        XSendEvent(m_Display, to, False, NoEventMask, &event);
+        XSync(m_Display, False);
+    }
     void Close() {
         XDestroyWindow(m_Display, window);
         XFlush(m_Display);
@@ -98,6 +108,7 @@ private:
 public:
     const Window window =
         XCreateSimpleWindow(m_Display, DefaultRootWindow(m_Display), 0, 0, 300, 200, 0, 0, 0);
+    const Window place = XCreateSimpleWindow(m_Display, window, 0, 0, 300, 200, 0, 0, 0); ///< for a plug-in
 };
 
 TEST(XWindow, LivesInAnotherProgramsWindow) {
@@ -105,7 +116,7 @@ TEST(XWindow, LivesInAnotherProgramsWindow) {
     Outer outer;
     const XErrorHandler handler = [](Display*, XErrorEvent*) { return 0; };
     XSetErrorHandler(handler);
-    XWindow inner("Inner", {200, 100}, outer.window);
+    XWindow inner("Inner", {200, 100}, outer.place);
     EXPECT_EQ(XSetErrorHandler(nullptr), handler) << "it is the program's";
     const auto number = Window(platform::property(inner.GetNative(), platform::native_window));
     const std::string find = "search --onlyvisible --name '^Outer$' ",
@@ -115,8 +126,11 @@ TEST(XWindow, LivesInAnotherProgramsWindow) {
 
     desktop.Do(mouse + "50 50 click 1");
     EXPECT_TRUE(Await(inner, [&] { return outer.Focus() == number; }));
+    outer.GiveBackKey(number);
     platform::key('B', true); // in a page of the plug-in
     EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyRelease, true); }));
+    EXPECT_TRUE(outer.HearsKey(KeyPress, true));
+    EXPECT_FALSE(outer.HearsKey(KeyPress, true)) << "it would go round for ever";
     desktop.Do(mouse + "250 150; xdotool keydown a");
     EXPECT_TRUE(Await(inner, [] { return platform::key_down('A', true); }));
     EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyPress, true); }))
@@ -127,6 +141,13 @@ TEST(XWindow, LivesInAnotherProgramsWindow) {
     desktop.Do(mouse + "50 50; xdotool key a");
     EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyPress, false); }))
         << "nobody has clicked the plug-in again";
+
+    {
+        XWindow second("Second", {200, 100}, outer.place);
+        desktop.Do(mouse + "50 50 click 1");
+        EXPECT_TRUE(Await(second, [&] { return outer.Focus() != outer.window; }));
+    }
+    EXPECT_EQ(outer.Focus(), outer.window) << "a window of the other program that hears nothing has the keys";
 
     outer.Close();
     EXPECT_TRUE(Await(inner, [&] { return !inner.IsOpen(); }));
