@@ -219,6 +219,7 @@ void XWindow::Handle(XEvent& event) {
 }
 
 void XWindow::Move(const XMotionEvent& event) {
+    m_HasMouse = true;
     if (long(event.serial - m_FirstMotion) < 0) return;
     m_Keys->FollowModifiers(event.state);
     FollowButtons(event.state);
@@ -237,6 +238,7 @@ void XWindow::FollowButtons(unsigned state) {
 
 /// The view under the mouse hears of it, not the window around it.
 void XWindow::Leave(const XCrossingEvent& event) {
+    m_HasMouse = false;
     platform::window* const left = platform::window_at(m_Pointer);
     if (!left || event.mode != NotifyNormal) return;
     point outside{event.x_root, event.y_root};
@@ -300,12 +302,14 @@ void XWindow::Touch(const XIDeviceEvent& event) {
 
 void XWindow::Focus(const XFocusChangeEvent& event) {
     if (event.mode == NotifyGrab || event.mode == NotifyUngrab || event.detail == NotifyPointer) return;
-    SetFocus(event.type == FocusIn);
+    SetFocus(event.type == FocusIn && GetFocus() == m_Window); // another one of ours may have it by now
 }
 
 void XWindow::SetFocus(bool has) {
     m_Keys->SetFocus(has);
-    platform::set_foreground(has ? m_Native : nullptr);
+    platform::window* const front = platform::foreground();
+    const bool isTaken = front && front != m_Native && platform::property(front, platform::native_window);
+    if (has || !isTaken) platform::set_foreground(has ? m_Native : nullptr); // two windows hear in any order
     // Else the other program would miss those that the user presses while the mouse is here.
     if (m_Parent) XSelectInput(m_Display, m_Window, has ? kEvents | kKeys : kEvents);
 }
@@ -401,7 +405,7 @@ void XWindow::FollowCursor() {
     const bool hidden = platform::cursor_count(0) < 0;
     if (shape != m_Shape || hidden != m_Hidden) SetCursor(shape, hidden);
     const point wanted = platform::cursor_position();
-    if (wanted == m_Pointer) return;
+    if (wanted == m_Pointer || !m_HasMouse) return;
     m_Pointer = wanted;
     m_FirstMotion = NextRequest(m_Display);
     XWarpPointer(m_Display, None, DefaultRootWindow(m_Display), 0, 0, 0, 0, wanted.x, wanted.y);

@@ -94,6 +94,7 @@ private:
     bool m_Lost = false; ///< with its display
 
     platform::point m_Pointer;       ///< where the plug-in's desktop has it because of us
+    bool m_HasMouse = false;         ///< else it is another window that moves it
     unsigned long m_FirstMotion = 0; ///< motions with a lower serial are from before we moved the pointer
     platform::cursor* m_Shape = nullptr;
     bool m_Hidden = false;

@@ -63,6 +63,29 @@ TEST(XWindow, HearsThePersonWhileATextBoxWaits) {
     DisposePluginView(view);
 }
 
+TEST(XWindow, SharesTheMouseAndTheKeysWithOthers) {
+    const Desktop desktop;
+    XWindow first("First", {80, 60}), second("Second", {80, 60});
+    const auto turnTo = [&](XWindow& window, const std::string& name) {
+        desktop.Do("search --sync --onlyvisible --name '^" + name +
+                   "$' windowraise windowfocus --sync mousemove --window %1 20 20");
+        EXPECT_TRUE(Await(window, [&] { return platform::foreground() == window.GetNative(); }));
+    };
+    turnTo(first, "First");
+    turnTo(second, "Second");
+    const platform::point before = platform::cursor_position();
+    desktop.Do("mousemove_relative 10 10");
+    while (platform::cursor_position() == before)
+        if (!second.Feed()) second.Wait();
+    desktop.Do("mousemove_relative 20 10");
+    while (first.Feed()) { // it hears later that it has lost both
+    }
+    EXPECT_EQ(platform::foreground(), second.GetNative());
+    const platform::point now{before.x + 30, before.y + 20};
+    EXPECT_TRUE(Await(second, [&] { return platform::cursor_position() == now; }))
+        << "the first window has put the mouse back";
+}
+
 /// Another program, which shows a plug-in's window in its own.
 class Outer {
 public:
