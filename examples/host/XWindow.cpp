@@ -147,7 +147,8 @@ int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64
         return 0;
     }
     if (self && number == msg::cancel_mode && !self->m_Lost) self->ReleasePointer();
-    if (self && number == msg::key_down && self->m_Parent && !self->m_Lost) // the plug-in doesn't use it
+    const bool isKey = number == msg::key_down || number == msg::system_key_down;
+    if (self && isKey && self->m_Parent && !self->m_Lost) // the plug-in doesn't use it
         self->m_Keys->PassOn(int(a), self->m_Parent);
     if (self && number == msg::close) {
         if (self->onClose) self->onClose();

@@ -109,8 +109,10 @@ TEST(PluginView, BelongsToTheThreadThatMadeIt) {
 
 TEST(PluginView, KeysThatNobodyWantsReachTheHost) {
     TestView test, alone(false);
-    platform::send(test.window, platform::msg::key_down, 'A');
-    EXPECT_EQ(test.host.Last(platform::msg::key_down).a, 'A');
+    for (const uint32_t press : {platform::msg::key_down, platform::msg::system_key_down}) {
+        platform::send(test.window, press, 'A');
+        EXPECT_EQ(test.host.Last(press).a, 'A');
+    }
     platform::send(alone.window, platform::msg::key_down, 'A');
     EXPECT_EQ(alone.Count(eKeyDown), 1) << "it is its own host";
 }
