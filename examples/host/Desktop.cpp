@@ -1,13 +1,6 @@
 #include "Browser.h"
-#include "CairoEngine.h"
-#include "GUIEvents.h"
-#include "PluginWindow.h"
+#include "PluginXWindow.h"
 #include "Shows.h"
-#include "TextField.h"
-
-#include <GUI/Frame/StandardGUI.h>
-
-#include "XWindow.h"
 
 #include <chrono>
 #include <clocale>
@@ -74,89 +67,26 @@ private:
 };
 
 /// The plug-in's window, from opening to closing.
-class Session {
-public:
-    Session(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container);
-    int Run();
-
-private:
-    void Live();
-    void Draw();
-
-    cALGORITHM& m_Plugin;
-    ProcessCode& m_Code;
-    std::unique_ptr<PluginWindow> m_Plugged; ///< null once the user has closed the window
-    XWindow m_Window;
-    Tone m_Tone;
-    Report m_Report;
-    CairoEngine m_Engine;
-    kvGS::KCGraphicStreamBinaryWriter m_Drawn;
-    bool m_HadTextField = false;
-};
-
-Session::Session(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container)
-    : m_Plugin(plugin), m_Code(code), m_Plugged(std::make_unique<PluginWindow>(plugin, container)),
-      m_Window(plugin.GetAlgName().c_str(), m_Plugged->GetSize()), m_Tone(plugin.GetSampleRate()),
-      m_Report(plugin) {}
-
-int Session::Run() {
-    if (const int error = m_Plugged->Open(m_Window.GetNative())) return error;
-    platform::set_focus(m_Plugged->GetNative());   // keys work before the first click
-    m_Plugged->GetGUI()->EnableNoAlwaysDraw(true); // the window keeps its picture
-    m_Plugged->onUpdate = [this] { Draw(); };
-    m_Window.onFrame = [this] { Live(); };
-    m_Window.onClose = [this] { m_Plugged.reset(); };
-    OpenBrowser(m_Plugin, *m_Plugged->GetGUI());
+int Run(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container) {
+    CairoEngine engine;
+    PluginXWindow plugged(plugin, container, engine);
+    if (const int error = plugged.Open()) return error;
+    Tone tone(plugin.GetSampleRate());
+    Report report(plugin);
+    plugged.onFrame = [&] {
+        tone.Play(code);
+        report.Write(code);
+    };
+    OpenBrowser(plugin, *plugged.GetGUI());
     std::puts("\nIts window is open");
     std::fflush(stdout);
-    while (m_Window.IsOpen()) {
-        const bool fed = m_Window.Feed();
+    XWindow& window = plugged.GetWindow();
+    while (window.IsOpen()) {
+        const bool fed = window.Feed();
         if (!platform::run_pending()) break;
-        if (!fed) m_Window.Wait();
+        if (!fed) window.Wait();
     }
-    m_Plugged.reset();
     return 0;
-}
-
-/// What a host does all the time.
-void Session::Live() {
-    m_Tone.Play(m_Code);
-    m_Plugin.GetMeterManager().ReadFromDSP();
-    m_Plugin.DoIdle(3);
-    m_Report.Write(m_Code);
-    if (!m_Plugged) return;
-    const platform::extent size = m_Plugged->GetSize();
-    if (size != m_Window.GetSize()) {
-        m_Window.Resize(size);
-        PluginViewManager::ResizeView(m_Plugged->GetView(), uint16_t(size.width), uint16_t(size.height),
-                                      true);
-        m_Plugged->GetGUI()->SetNeedToRedrawGUI();
-    }
-    platform::invalidate(m_Plugged->GetNative());
-}
-
-/// The GUI draws what has changed since the last time.
-void Session::Draw() {
-    CStandardGUI_X& gui = *m_Plugged->GetGUI();
-    m_Window.Paint([&](cairo_t* context) {
-        const auto draw = [&] {
-            m_Engine.Draw(context, static_cast<char*>(m_Drawn.GetStreamMemObj().GetPtr()));
-            m_Drawn.ClearStream();
-        };
-        const double scale = GetPixelsPerUnit(gui);
-        cairo_save(context);
-        cairo_scale(context, scale, scale);
-        gui.GetDrawInstructions(m_Drawn);
-        draw();
-        cairo_restore(context);
-
-        m_Drawn.OpenStream({});
-        const bool hasTextField = DrawTextField(m_Drawn, m_Plugged->GetNative());
-        m_Drawn.CloseFrame(kvGS::eEndStream);
-        draw();
-        if (std::exchange(m_HadTextField, hasTextField) && !hasTextField) gui.SetNeedToRedrawGUI();
-        return m_Engine.TakeDrawn();
-    });
 }
 
 } // namespace
@@ -165,7 +95,7 @@ int ShowDesktop(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& cont
     std::setlocale(LC_CTYPE, ""); // for texts from input methods; numbers stay as they are
     std::string line;
     do {
-        if (const int error = Session(plugin, code, container).Run()) return error;
+        if (const int error = Run(plugin, code, container)) return error;
         std::puts("Its window is closed. Return opens it again, Ctrl+D ends.");
         std::fflush(stdout);
     } while (std::getline(std::cin, line));

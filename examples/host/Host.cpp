@@ -1,30 +1,17 @@
 // Finds a plug-in, loads it and shows it living. Shows.h has what there is to see.
 
+#include "Instance.h"
 #include "Shows.h"
 
 #include <Algorithm/PublicAlg.h>
-#include <Automation/PluginRedisReporter.h>
-#include <Core/Bundle.h>
 #include <Core/System.h>
-#include <Platform/errors.h>
 #include <Resources/ResourceManager.h>
-#include <Scanner/SubCompTypeScanner.h>
 
-#include <algorithm>
 #include <cstdio>
-#include <dlfcn.h>
 #include <filesystem>
-#include <memory>
+#include <stdexcept>
 
 namespace {
-
-using KTCreate = cALGORITHM* (*)(const KelvoComponentInfo&, KTResContainerType*&);
-
-/// Host and plug-in share objects, so they need the same version of the library.
-bool HasMyLibrary(const Utils::KCBundle& plugin) {
-    constexpr const char* dispose = "_ZN10cALGORITHM7DisposeEv"; // each version has its own
-    return dlsym(plugin.GetNativeDLLRef(), dispose) == dlsym(RTLD_DEFAULT, dispose);
-}
 
 /// Also of "Equaliser.bundle/", as a shell completes it.
 FM::KCStPath PathOf(const char* text) {
@@ -32,37 +19,11 @@ FM::KCStPath PathOf(const char* text) {
     return FM::KCStPath((path.has_filename() ? path : path.parent_path()).c_str(), true);
 }
 
-/// The first component for this processor.
-int FindComponent(KTResContainerType*& container, KelvoComponentInfo& info) {
-    RM::KCResContainerUser resources(container);
-    std::vector<KelvoComponentInfo> components;
-    if (const int error = SubCompTypeScanner(info).BuildSubComponentList(resources, components)) return error;
-    const auto native = std::ranges::find_if(components, cALGORITHM::DecideIsNativeFromComponentType,
-                                             &KelvoComponentInfo::componentType);
-    if (native == components.end()) return eNotAPluginFile;
-    info = *native;
-    return 0;
-}
-
-/// Everything that a host does before the first sound.
-int Start(cALGORITHM& plugin, ProcessCode& code) {
-    plugin.SetMainThreadRef(kvThread::GetCurrentThreadRef());
-    plugin.SetExecCallBack(ProcessCode::Call, code.Refcon());
-    int error = plugin.FinishCreate();
-    if (!error) error = plugin.InitInstanceData();
-    if (!error) error = plugin.InitProcessCode();
-    if (!error && plugin.GetNativeProcessFunc()) // without "CanRunOn" it has no memory
-        error = plugin.SetCurrentProcessor(plugin.GetDefaultProcessorForComponent());
-    if (!error) code.Attach(plugin);
-    if (!error) error = plugin.InitData();
-    if (error) return error;
-    plugin.SetProcessActive(true);
-    plugin.InitAlg(true);
-    plugin.UpdateDSPCoefs(true); // from now on its pages reach it
-    return 0;
-}
-
-int Show(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container, const FM::KCStPath& folder) {
+int Show(Instance& instance, const FM::KCStPath& folder) {
+    cALGORITHM& plugin = instance.GetPlugin();
+    ProcessCode& code = instance.GetCode();
+    KTResContainerType*& container = instance.GetContainer();
+    ShowResources(container);
     std::printf("\n%s, version %s\n", plugin.GetAlgName().c_str(),
                 CPublicAlg(&plugin).GetVersNumString().c_str());
     ShowParameters(plugin);
@@ -96,44 +57,13 @@ int main(int argc, char** argv) {
     FM::KCStPath host;
     Utils::GetPathToCurrentApplication(host);
     int error = ShowComponents(FM::KCStPath(host, "../../EqualiserHost.bundle"));
-    Utils::KCBundle bundle;
-    bundle.SetUseCaching(false);
-    KTResContainerType* container = nullptr;
-    if (!error) error = bundle.Load(path);
-    // With the module, in which the plug-in's dialogs are.
-    const unsigned where = FM::IsBundlePath(path) ? 0 : 2; // a module alone has its resources in itself
-    if (!error) error = RM::AttachResContainer(bundle.GetNativeDLLRef(), container, where);
-    const auto create =
-        reinterpret_cast<KTCreate>(error ? nullptr : bundle.GetFunctionPointerForName("CreateAlgorithm"));
-    if (bundle.IsLoaded() && !HasMyLibrary(bundle)) {
-        std::fprintf(stderr, "%s was built with another version of KelvoLib, or without it\n", argv[1]);
+    try {
+        Instance instance(path);
+        if (!error) error = Show(instance, folder);
+    } catch (const std::runtime_error& failure) {
+        std::fprintf(stderr, "%s %s\n", argv[1], failure.what());
         return 1;
     }
-    if (!create) {
-        const bool lacksLibrary = error && platform::last_error() == platform::error_missing_module;
-        std::fprintf(stderr, "%s can't be loaded: %s (%d)\n", argv[1],
-                     lacksLibrary ? "its version of KelvoLib isn't installed, or another library"
-                                  : KTErrName(error ? error : eNotAPluginFile),
-                     error);
-        return 1;
-    }
-    ShowResources(container);
-
-    KelvoComponentInfo info;
-    info.pluginFilePath = path;
-    if ((error = FindComponent(container, info))) {
-        std::fprintf(stderr, "%s doesn't say what is in it: %s (%d)\n", argv[1], KTErrName(error), error);
-        return 1;
-    }
-    ProcessCode code("    ");
-    std::unique_ptr<cALGORITHM> plugin(create(info, container));
-    KCPluginRedisReporter reporter(info, plugin.get()); // connects when there is a server
-    plugin->SetRedisReporter(&reporter);
-    error = Start(*plugin, code);
-    if (!error) error = Show(*plugin, code, container, folder);
-    plugin->Dispose();
-    plugin.reset();
-    RM::DetachResContainer(container);
     if (error) std::fprintf(stderr, "%s (%d)\n", KTErrName(error), error);
     return error ? 1 : 0;
 }

@@ -41,8 +41,10 @@ int ProcessCode::Call(int operation, int64_t refcon, void* a, void* b, void* c) 
         }
         return 0;
     case eHostGetDSPType: *static_cast<KCFourCC*>(c) = self.m_DSPType; return 0;
-    case eHostTextBox: return 0; // it may open: the user has a keyboard
-    default: return -1;          // the library's own number formats are ours too
+    case eHostTextBox:
+        return 0; // it may open: the user has a keyboard
+    // The library's own number formats are ours too.
+    default: return self.onCall ? self.onCall(operation, a, b, c) : -1;
     }
 }
 

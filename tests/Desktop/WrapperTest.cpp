@@ -1,0 +1,62 @@
+#include "support/Desktop.h"
+
+#include "Instance.h"
+#include "PluginXWindow.h"
+#include "WindowThread.h"
+
+#include <chrono>
+
+namespace {
+
+/// An equaliser, and the window that a DAW has for it.
+struct Track {
+    Track(const char* title, const WindowThread& thread, CairoEngine& engine) : thread(thread) {
+        XStoreName(display, window, title);
+        XMapWindow(display, window);
+        XSync(display, False);
+        thread.Do([&] {
+            instance = std::make_unique<Instance>(FM::KCStPath(KELVO_BUILD "/Equaliser.bundle", true));
+            gui = std::make_unique<PluginXWindow>(instance->GetPlugin(), instance->GetContainer(), engine,
+                                                  window);
+            EXPECT_EQ(gui->Open(), 0);
+        });
+    }
+    ~Track() {
+        thread.Do([&] {
+            gui.reset();
+            instance.reset();
+        });
+        XCloseDisplay(display);
+    }
+
+    const WindowThread& thread;
+    Display* const display = XOpenDisplay(nullptr);
+    const Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 760, 390, 0, 0, 0);
+    std::unique_ptr<Instance> instance;
+    std::unique_ptr<PluginXWindow> gui;
+};
+
+TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
+    const TempFolder folder;
+    const ScopedEnvironment root("KELVO_PLATFORM_ROOT", folder.Text().c_str());
+    const Desktop desktop;
+    const WindowThread thread;
+    CairoEngine engine;
+    EXPECT_THROW(thread.Do([] { Instance none(FM::KCStPath("/none.bundle", true)); }), std::runtime_error);
+    Track stays("Stays", thread, engine);
+    {
+        const Track goes("Goes", thread, engine);
+        desktop.Do(
+            "search --sync --onlyvisible --name ^Goes$ windowraise mousemove --window %1 300 26 click 1; "
+            "xdotool search --sync --onlyvisible --name ^Menu$");
+    }
+    const cALGORITHM& plugin = stays.instance->GetPlugin();
+    const size_t gain = plugin.GetParamIDFromName("Mid Gain");
+    const double before = plugin.GetParamState(gain);
+    desktop.Do("search --onlyvisible --name ^Stays$ windowraise mousemove --window %1 262 328 click 4");
+    for (int i = 0; i < 1000 && plugin.GetParamState(gain) == before; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_GT(plugin.GetParamState(gain), before);
+}
+
+} // namespace
