@@ -68,11 +68,11 @@ private:
 
 /// The plug-in's window, from opening to closing.
 int Run(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container) {
+    Tone tone(plugin.GetSampleRate());
+    Report report(plugin);
     CairoEngine engine;
     PluginXWindow plugged(plugin, container, engine);
     if (const int error = plugged.Open()) return error;
-    Tone tone(plugin.GetSampleRate());
-    Report report(plugin);
     plugged.onFrame = [&] {
         tone.Play(code);
         report.Write(code);
