@@ -122,11 +122,14 @@ void FileDrop::Leave() {
     m_IsAsked = false;
 }
 
-/// Whoever gets the file may show a dialog. The other program keeps the file until it hears from us.
+/// Whoever gets the file may show a dialog, during which the host may close the window, and end this object.
+/// The other program keeps the file until it hears from us.
 void FileDrop::Drop() {
     platform::window* const over = std::exchange(m_Over, nullptr);
+    platform::window* const host = platform::root(over);
     const Window source = m_Source;
     const bool isTaken = over && platform::drop(over, m_At) != platform::effect::none;
+    if (over && !platform::is_window(host)) return;
     m_Source = source;
     Tell("XdndFinished", isTaken, 2);
     Leave();

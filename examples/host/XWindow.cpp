@@ -141,8 +141,8 @@ void XWindow::Resize(platform::extent size) {
 int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64_t a, int64_t b) {
     auto* const self = reinterpret_cast<XWindow*>(platform::word(window, platform::field::user_data));
     if (self && number == msg::timer) {
-        while (self->Feed()) { // a menu or a text box runs messages, and not the host's loop
-        }
+        while (self->Feed()) // a menu or a text box runs messages, and not the host's loop
+            if (!platform::is_window(window)) return 0; // closed while the plug-in asked about a dropped file
         if (self->onFrame) self->onFrame();
         return 0;
     }

@@ -10,6 +10,7 @@
 
 #include <atomic>
 #include <functional>
+#include <memory>
 #include <thread>
 
 using namespace PluginViewManager;
@@ -104,7 +105,10 @@ protected:
             event->AcceptDraggedFile();
             isOver = true;
         }
-        if (type == eFileDrop) dropped = event->GetDraggedFile();
+        if (type == eFileDrop) {
+            dropped = event->GetDraggedFile();
+            if (closes) owned.reset();
+        }
         if (type == eMouseUp) ++releases;
         if (type != eMouseDown) return;
         PVMSetCapture(view);
@@ -144,9 +148,11 @@ protected:
 
     static constexpr const char* kFile = "/home/My S\xC3\xB6und 100%.xps";
     const Desktop desktop;
-    XWindow host{"Host", {200, 100}};
+    std::unique_ptr<XWindow> owned = std::make_unique<XWindow>("Host", platform::extent{200, 100});
+    XWindow& host = *owned;
     KSPluginView* view = nullptr;
     std::string dropped;
+    bool closes = false; ///< the window, when the file comes
     int releases = 0;
     std::atomic<bool> isOver = false;
 };
@@ -165,6 +171,13 @@ TEST_F(FileDrops, ReachTheViewInTheHostsWindow) {
     source.Tell("XdndDrop");
     EXPECT_TRUE(source.Await("XdndFinished"));
     EXPECT_EQ(dropped, "/home/My S\xC3\xB6und.xps");
+
+    dropped.clear();
+    closes = true; // as a host may while the plug-in asks something
+    source.Tell("XdndEnter");
+    EXPECT_TRUE(move(50));
+    source.Tell("XdndDrop");
+    while (dropped.empty()) platform::run_pending(10);
 }
 
 #ifdef KELVO_MENUS
