@@ -488,9 +488,6 @@ int64_t default_processing(window* w, uint32_t number, uint64_t a, int64_t b) {
     switch (number) {
     case msg::non_client_create: return 1;
     case msg::close: destroy_window(w); break;
-    case msg::system_command:
-        if (a == system_command_close) deliver(w, msg::close, 0, 0);
-        break;
     case msg::activate:
         if (a & 0xFFFF) {
             window* focused = focus();

@@ -76,15 +76,12 @@ enum : uint32_t {
     non_client_destroy, // the last one of every window
     title_double,
     dialog_start,
-    system_command, // a: one of system_command_*
-    capture_lost,   // b: the window that has it now
+    capture_lost, // b: the window that has it now
 
     first_private = 1024,
     first_named = 0xC000,
 };
 } // namespace msg
-
-inline constexpr uint64_t system_command_close = 0xF060;
 
 namespace style {
 enum : uint32_t {
