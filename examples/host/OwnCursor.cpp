@@ -31,6 +31,7 @@ bool Begins(Bytes bytes, std::string_view text) {
 }
 
 Surface ReadPNG(Bytes bytes) {
+    // Its sides have the highest byte first, and must be below 512.
     if ((Number(bytes, 16, 3) | Number(bytes, 20, 3)) & 0xFEFFFF) return {nullptr, cairo_surface_destroy};
     const auto read = [](void* rest, unsigned char* to, unsigned size) {
         auto& from = *static_cast<Bytes*>(rest);

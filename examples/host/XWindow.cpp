@@ -139,20 +139,24 @@ void XWindow::Resize(platform::extent size) {
 }
 
 int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64_t a, int64_t b) {
-    auto* const self = reinterpret_cast<XWindow*>(platform::word(window, platform::field::user_data));
-    if (self && number == msg::timer) {
-        while (self->Feed()) // a menu or a text box runs messages, and not the host's loop
+    auto& self = *reinterpret_cast<XWindow*>(platform::word(window, platform::field::user_data));
+    switch (number) {
+    case msg::timer:
+        while (self.Feed()) // a menu or a text box runs messages, and not the host's loop
             if (!platform::is_window(window)) return 0; // closed while the plug-in asked about a dropped file
-        if (self->onFrame) self->onFrame();
+        if (self.onFrame) self.onFrame();
         return 0;
-    }
-    if (self && number == msg::cancel_mode && !self->m_Lost) self->ReleasePointer();
-    const bool isKey = number == msg::key_down || number == msg::system_key_down;
-    if (self && isKey && self->m_Parent && !self->m_Lost) // the plug-in doesn't use it
-        self->m_Keys->PassOn(int(a), self->m_Parent);
-    if (self && number == msg::close) {
-        if (self->onClose) self->onClose();
-        if (!self->m_Lost) XUnmapWindow(self->m_Display, self->m_Window);
+    case msg::cancel_mode:
+        if (!self.m_Lost) self.ReleasePointer();
+        break;
+    case msg::key_down: // the plug-in doesn't use it
+    case msg::system_key_down:
+        if (self.m_Parent && !self.m_Lost) self.m_Keys->PassOn(int(a), self.m_Parent);
+        break;
+    case msg::close:
+        if (self.onClose) self.onClose();
+        if (!self.m_Lost) XUnmapWindow(self.m_Display, self.m_Window);
+        break;
     }
     return platform::default_processing(window, number, a, b);
 }
