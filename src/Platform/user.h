@@ -32,8 +32,8 @@ struct file_request {
 };
 
 /// A host with windows on a real display gives this property to its top-level windows: the number by which
-/// the display knows the window around them. Dialogs then stay above it. It holds the pointer while a button
-/// is down there, and lets go with msg::cancel_mode: a menu or a dragged file needs it.
+/// the display knows the window around them. Dialogs then stay above it. With msg::cancel_mode the host lets
+/// go of the pointer, which its window holds while a button is down: a menu or a dragged file needs it.
 inline constexpr const char* native_window = "native window";
 
 /// The default, with a display and the library's programs for it (desktop/): whoever sits there. Else nobody
