@@ -50,13 +50,19 @@ TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
             "search --sync --onlyvisible --name ^Goes$ windowraise mousemove --window %1 300 26 click 1; "
             "xdotool search --sync --onlyvisible --name ^Menu$");
     }
-    const cALGORITHM& plugin = stays.instance->GetPlugin();
-    const size_t gain = plugin.GetParamIDFromName("Mid Gain");
-    const double before = plugin.GetParamState(gain);
+    const auto gain = [&] {
+        double state = 0;
+        thread.Do([&] {
+            const cALGORITHM& plugin = stays.instance->GetPlugin();
+            state = plugin.GetParamState(plugin.GetParamIDFromName("Mid Gain"));
+        });
+        return state;
+    };
+    const double before = gain();
     desktop.Do("search --onlyvisible --name ^Stays$ windowraise mousemove --window %1 262 328 click 4");
-    for (int i = 0; i < 1000 && plugin.GetParamState(gain) == before; ++i)
+    for (int i = 0; i < 1000 && gain() == before; ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_GT(plugin.GetParamState(gain), before);
+    EXPECT_GT(gain(), before);
 }
 
 } // namespace
