@@ -42,6 +42,7 @@ int ProcessCode::Call(int operation, int64_t refcon, void* a, void* b, void* c) 
         return 0;
     case eHostGetDSPType: *static_cast<KCFourCC*>(c) = self.m_DSPType; return 0;
     case eHostTextBox:
+        if (self.onCall) self.onCall(operation, a, b, c);
         return 0; // it may open: the user has a keyboard
     // The library's own number formats are ours too.
     default: return self.onCall ? self.onCall(operation, a, b, c) : -1;

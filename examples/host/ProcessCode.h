@@ -20,7 +20,8 @@ public:
 
     /// Told of every buffer that reaches the process code, on the thread that sends it.
     std::function<void(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER&)> onBuffer;
-    /// Gets what isn't about memory, as KTExecCallBack does: automation, the plug-in's size, presets.
+    /// Gets what isn't about memory, as KTExecCallBack does: automation, the plug-in's size, presets, text
+    /// boxes.
     std::function<int(int operation, void* a, void* b, void* c)> onCall;
 
     static int Call(int operation, int64_t refcon, void* a, void* b, void* c);
