@@ -176,7 +176,7 @@ bool XWindow::Feed() {
         XNextEvent(m_Display, &next);
     }
     if (!XFilterEvent(&event, None)) Handle(event);
-    return true;
+    return event.type != ButtonRelease; // it may put back the pointer, which leaves with the next event
 }
 
 void XWindow::Wait() {

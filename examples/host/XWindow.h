@@ -38,8 +38,9 @@ public:
     platform::extent GetSize() const { return m_Size; }
     void Resize(platform::extent size);
 
-    /// Hands on one event. False: none waits. It also happens before each frame, wherever the thread runs
-    /// messages: a host with several windows, or with a menu open, needs neither this nor what follows.
+    /// Hands on one event. False: none waits, or the plug-in has to hear of this one first. It also happens
+    /// before each frame, wherever the thread runs messages: a host with several windows, or with a menu
+    /// open, needs neither this nor what follows.
     bool Feed();
     /// Returns when the user or another thread wants something, after 10 ms at most.
     void Wait();

@@ -63,6 +63,17 @@ TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
     for (int i = 0; i < 1000 && gain() == before; ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_GT(gain(), before);
+
+    const auto isAtKnob = [&] {
+        Window ignored = 0;
+        int x = 0, y = 0, number = 0;
+        unsigned buttons = 0;
+        XQueryPointer(stays.display, stays.window, &ignored, &ignored, &number, &number, &x, &y, &buttons);
+        return std::abs(x - 262) < 30 && std::abs(y - 328) < 30;
+    };
+    desktop.Do("mousedown 1 mousemove_relative 0 40 sleep 0.1 mousemove_relative 0 200 sleep 0.1 mouseup 1");
+    for (int i = 0; i < 300 && !isAtKnob(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_TRUE(isAtKnob()) << "a drag that ends beside the window leaves the pointer there";
 }
 
 } // namespace
