@@ -41,8 +41,7 @@ constexpr long kEvents = ExposureMask | StructureNotifyMask | FocusChangeMask | 
 } // namespace
 
 XWindow::XWindow(const char* title, platform::extent size, Window parent)
-    : m_Display(XOpenDisplay(nullptr)), m_Parent(parent), m_Size(size),
-      m_Pointer(platform::cursor_position()) {
+    : m_Display(XOpenDisplay(nullptr)), m_Parent(parent), m_Size(size) {
     if (!m_Display) throw NoDisplay("there is no X display");
     // Without these three an error or a lost display ends the process. The program around this window has its
     // own handlers, and may outlive our code.
@@ -60,6 +59,8 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
     const double scale = platform::screens().front().dpi / 96.0;
     m_Size = {int(std::lround(size.width * scale)), int(std::lround(size.height * scale))};
     OpenX(title);
+    m_Pointer = FindPointer().at;
+    platform::move_cursor(m_Pointer); // pages open on its monitor
     SelectTouches();
     m_Keys = std::make_unique<Keys>(m_Display, m_Window);
     m_Files = std::make_unique<FileDrop>(m_Display, m_Window);
@@ -337,13 +338,9 @@ void XWindow::TakeFocus() {
 
 /// A click beside this window is for the other program, but one into a menu isn't.
 void XWindow::PressAnywhere() {
-    Window root = 0, clicked = 0;
-    int x = 0, y = 0, ignored = 0;
-    unsigned buttons = 0;
-    XQueryPointer(m_Display, DefaultRootWindow(m_Display), &root, &clicked, &x, &y, &ignored, &ignored,
-                  &buttons);
+    const auto [at, clicked] = FindPointer();
     const bool isBeside = !m_Around.empty() && clicked == m_Around.back();
-    if (isBeside && !platform::bounds(m_Native).contains({x, y})) ReturnFocus();
+    if (isBeside && !platform::bounds(m_Native).contains(at)) ReturnFocus();
 }
 
 /// To the window that the window manager knows, as that one does it: who had the focus before may be another
@@ -401,6 +398,16 @@ void XWindow::FollowPlace() {
     Window child;
     XTranslateCoordinates(m_Display, m_Window, DefaultRootWindow(m_Display), 0, 0, &x, &y, &child);
     platform::place(m_Native, {x, y, x + m_Size.width, y + m_Size.height});
+}
+
+XWindow::Place XWindow::FindPointer() const {
+    Place place{};
+    Window root = 0;
+    int ignored = 0;
+    unsigned buttons = 0;
+    XQueryPointer(m_Display, DefaultRootWindow(m_Display), &root, &place.top, &place.at.x, &place.at.y,
+                  &ignored, &ignored, &buttons);
+    return place;
 }
 
 /// While a knob is dragged, the plug-in hides the cursor and puts it back when it comes near an edge.

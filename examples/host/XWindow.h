@@ -77,6 +77,11 @@ private:
     void WatchParents();
     void FollowScreens(unsigned dpi);
     void FollowPlace();
+    struct Place {
+        platform::point at;
+        Window top; ///< below the root
+    };
+    Place FindPointer() const;
     void FollowCursor();
     void SetCursor(platform::cursor* shape, bool hidden);
     cairo_surface_t* NewPicture() const;

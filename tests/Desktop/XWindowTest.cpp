@@ -212,7 +212,9 @@ TEST(XWindow, ShowsThePluginsCursors) {
 
 TEST(XWindow, KnowsAllMonitors) {
     const Desktop desktop;
+    desktop.Do("mousemove 700 400");
     XWindow window("Monitors", {80, 60});
+    EXPECT_EQ(platform::cursor_position(), (platform::point{700, 400})) << "pages would open elsewhere";
     Display* const display = XOpenDisplay(nullptr);
     for (const int left : {0, 640}) { // somebody plugs them in
         XRRMonitorInfo* const monitor = XRRAllocateMonitor(display, 0);
