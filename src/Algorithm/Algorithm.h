@@ -4,10 +4,10 @@
 // implements the five pure hooks of AlgorithmHooks.h; all around the signal processing is done here.
 //
 // The host calls, in this order: constructor, SetExecCallBack, FinishCreate, InitInstanceData,
-// InitProcessCode, InitData, SetProcessActive(true), InitAlg; then DoIdle from its idle timer, and the settings
-// and parameter operations, with UpdateDSPCoefs(true) after SetChunk and other loading; at the end Dispose and
-// the destructor. A parameter that changes while the process isn't active sends nothing. GetCoefsNum and its
-// like are right from InitProcessCode on.
+// InitProcessCode, InitData, SetProcessActive(true), InitAlg; then DoIdle from its idle timer, and the
+// settings and parameter operations, with UpdateDSPCoefs(true) after SetChunk and other loading; at the end
+// Dispose and the destructor. A parameter that changes while the process isn't active sends nothing.
+// GetCoefsNum and its like are right from InitProcessCode on.
 //
 // Which thread may call what:
 //   any, one after the other    the life cycle
