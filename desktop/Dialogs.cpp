@@ -141,7 +141,10 @@ void AskFile(Question& question) {
     gtk_file_chooser_set_do_overwrite_confirmation(chooser, TRUE);
     if (const std::string folder = question.ask.value("folder", ""); !folder.empty())
         gtk_file_chooser_set_current_folder(chooser, folder.c_str());
-    if (saves) gtk_file_chooser_set_current_name(chooser, question.ask.value("name", "").c_str());
+    if (saves) {
+        gtk_file_chooser_set_current_name(chooser, question.ask.value("name", "").c_str());
+        AddExtension(chooser, question.ask); // or GTK completes a file's name, and the user types behind it
+    }
     AddFilters(chooser, question.ask.value("types", json::array()));
     g_signal_connect(question.widget, "response", G_CALLBACK(AnswerFile), &question);
     ShowOver(question);
