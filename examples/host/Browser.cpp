@@ -45,7 +45,10 @@ void OpenBrowser(cALGORITHM& plugin, CStandardGUI_X& gui) {
         !PluginViewManager::webview_valid())
         return;
     const KURect<short>& place = button->GetDrawableRect(); // the page comes beside it, less the offset
-    pages->ShowHTML(ePresetBrowserHtml, {}, {place.right, place.top});
+    KURect<short> window;
+    gui.GetViewRect(window);
+    KCPoint2D<short> offset(short(place.right - window.Width()), place.top);
+    pages->ShowHTML(ePresetBrowserHtml, {}, offset.Scale(gui.GetGuiScalingFactor()));
     pages->SetHTMLPinMode(ePresetBrowserHtml, true); // it stays when a preset is chosen
     if (plugin.GetPonteleer().verify_connection()) return;
     for (const char* category : {"Factory", "User"})

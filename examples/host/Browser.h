@@ -3,5 +3,5 @@
 #include <GUI/Frame/StandardGUI.h>
 
 /// Where the preset browser's page is installed and there is a local server, the plug-in opens it in place of
-/// its preset menu. Here it stands in the corner of the screen from the beginning.
+/// its preset menu. Here it stands beside the window from the beginning.
 void OpenBrowser(cALGORITHM& plugin, CStandardGUI_X& gui);

@@ -76,6 +76,7 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
     platform::set_property(m_Native, platform::native_window, reinterpret_cast<void*>(m_Window));
     platform::set_timer(m_Native, 1, 16);
     XMapRaised(m_Display, m_Window);
+    WaitForPlace();
     WatchParents();
 }
 
@@ -105,6 +106,14 @@ void XWindow::OpenX(const char* title) {
     XSetWMProtocols(m_Display, m_Window, &m_Close, 1);
     const platform::extent size = std::exchange(m_Size, {});
     Resize(size);
+}
+
+/// The window manager decides on it, and pages open beside the window.
+void XWindow::WaitForPlace() {
+    pollfd display{GetConnection(), POLLIN, 0};
+    XEvent event;
+    for (int i = 0; i < 100 && !XCheckTypedWindowEvent(m_Display, m_Window, MapNotify, &event); ++i)
+        poll(&display, 1, 10);
 }
 
 void XWindow::SelectTouches() {

@@ -61,6 +61,7 @@ public:
 private:
     static int64_t HandleMessage(platform::window* window, uint32_t number, uint64_t a, int64_t b);
     void OpenX(const char* title);
+    void WaitForPlace();
     void SelectTouches();
     void Handle(XEvent& event);
     void Move(const XMotionEvent& event);
