@@ -38,7 +38,7 @@ std::string ListPresets(cALGORITHM& plugin, const char* category) {
 
 } // namespace
 
-void OpenBrowser(cALGORITHM& plugin, CStandardGUI_X& gui) {
+void OpenBrowser(CStandardGUI_X& gui) {
     KCHtmlManager* const pages = gui.GetHTMLManagerPtr();
     const X_CToolbarButton* const button = gui.GetToolBarControl(KCFixedString<31>("Preset"));
     if (!pages || !button || !pages->IsHTMLResourceValid(ePresetBrowserHtml) ||
@@ -50,7 +50,12 @@ void OpenBrowser(cALGORITHM& plugin, CStandardGUI_X& gui) {
     KCPoint2D<short> offset(short(place.right - window.Width()), place.top);
     pages->ShowHTML(ePresetBrowserHtml, {}, offset.Scale(gui.GetGuiScalingFactor()));
     pages->SetHTMLPinMode(ePresetBrowserHtml, true); // it stays when a preset is chosen
-    if (plugin.GetPonteleer().verify_connection()) return;
+}
+
+void UpdateBrowser(cALGORITHM& plugin, CStandardGUI_X& gui) {
+    KCHtmlManager* const pages = gui.GetHTMLManagerPtr();
+    if (!pages || !pages->GetHTMLNativeView(ePresetBrowserHtml) || plugin.GetPonteleer().verify_connection())
+        return;
     for (const char* category : {"Factory", "User"})
         pages->SendExecuteJavaScript(ePresetBrowserHtml, ListPresets(plugin, category), true);
 }

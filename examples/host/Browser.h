@@ -4,4 +4,6 @@
 
 /// Where the preset browser's page is installed and there is a local server, the plug-in opens it in place of
 /// its preset menu. Here it stands beside the window from the beginning.
-void OpenBrowser(cALGORITHM& plugin, CStandardGUI_X& gui);
+void OpenBrowser(CStandardGUI_X& gui);
+/// Without a local server, it hears from the host which presets there are.
+void UpdateBrowser(cALGORITHM& plugin, CStandardGUI_X& gui);

@@ -2,12 +2,15 @@
 #include "PluginXWindow.h"
 #include "Shows.h"
 
+#include <Presets/PresetsManager.h>
+
 #include <chrono>
 #include <clocale>
 #include <cmath>
 #include <cstdio>
 #include <iostream>
 #include <numbers>
+#include <optional>
 #include <string>
 
 namespace {
@@ -73,11 +76,15 @@ int Run(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container) {
     CairoEngine engine;
     PluginXWindow plugged(plugin, container, engine);
     if (const int error = plugged.Open()) return error;
+    std::optional<KCFixedString<127>> preset;
     plugged.onFrame = [&] {
         tone.Play(code);
         report.Write(code);
+        const KCFixedString<127> now = plugin.GetPresetsManager()->GetCurrentPreset().GetPresetName();
+        if (CStandardGUI_X* const gui = plugged.GetGUI(); gui && now != std::exchange(preset, now))
+            UpdateBrowser(plugin, *gui); // the user may have saved it
     };
-    OpenBrowser(plugin, *plugged.GetGUI());
+    OpenBrowser(*plugged.GetGUI());
     std::puts("\nIts window is open");
     std::fflush(stdout);
     XWindow& window = plugged.GetWindow();
