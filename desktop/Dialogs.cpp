@@ -276,6 +276,7 @@ void UpdateControl(GtkWidget* widget, const json& control) {
     const std::string text = control.value("text", "");
     gtk_widget_set_sensitive(widget, !control.value("off", false));
     gtk_widget_set_visible(widget, !control.value("hidden", false));
+    gtk_widget_set_no_show_all(widget, control.value("hidden", false));
     if (GTK_IS_ENTRY(widget)) {
         if (text != gtk_entry_get_text(GTK_ENTRY(widget))) {
             gtk_entry_set_text(GTK_ENTRY(widget), text.c_str());
@@ -332,8 +333,8 @@ void ShowDialog(Question& question) {
     // Escape and the close button; the library ends the dialog, or doesn't.
     g_signal_connect(dialog, "response", G_CALLBACK(TellClosed), &question);
     g_signal_connect(dialog, "delete-event", G_CALLBACK(gtk_true), nullptr);
+    UpdateDialog(question, question.ask["controls"]); // the texts make its size, and the focus selects one
     ShowOver(question);
-    UpdateDialog(question, question.ask["controls"]);
     // A text without a field or a button beside it would show a caret.
     if (GTK_IS_LABEL(gtk_window_get_focus(GTK_WINDOW(dialog))))
         gtk_window_set_focus(GTK_WINDOW(dialog), nullptr);

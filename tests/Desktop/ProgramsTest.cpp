@@ -134,7 +134,7 @@ TEST_F(DesktopPrograms, ShowTheLibrarysDialogs) {
             return true;
         });
     };
-    EXPECT_EQ(While(Window("Name It") + "key ctrl+a type --delay 60 'Longer'; xdotool key Return", run), 1);
+    EXPECT_EQ(While(Window("Name It") + "type --delay 60 'Longer'; xdotool key Return", run), 1);
     EXPECT_EQ(name, "Longe");
     EXPECT_EQ(While(Window("Name It") + "key Escape", run), 0);
 }
