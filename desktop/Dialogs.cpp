@@ -28,8 +28,13 @@ gboolean TellFocus(GtkWidget*, GdkEvent*, Question* question) {
     return FALSE;
 }
 
-/// In the middle of the host's window.
+/// Where the library wants it, or in the middle of the host's window.
 void Place(const Question& question, GtkRequisition size) {
+    if (question.ask.contains("x")) {
+        const int scale = gdk_window_get_scale_factor(gdk_get_default_root_window());
+        return gtk_window_move(GTK_WINDOW(question.widget), question.ask["x"].get<int>() / scale,
+                               question.ask["y"].get<int>() / scale);
+    }
     if (question.owner == gdk_get_default_root_window()) return;
     int x = 0, y = 0, width = 0, height = 0;
     gdk_window_get_origin(question.owner, &x, &y);

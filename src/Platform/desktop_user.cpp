@@ -304,6 +304,7 @@ mirror& open_mirror(window* dialog) {
     json line{{"ask", "dialog"}, {"title", title(dialog)}, {"controls", m.controls}};
     if (const auto* picture = static_cast<const bitmap*>(property(dialog, "picture")))
         line["picture"] = describe(*picture);
+    if (property(dialog, "placed")) line["x"] = bounds(dialog).left, line["y"] = bounds(dialog).top;
     m.shown = start(std::move(line), owner(dialog), m.id);
     add_hook(dialog, forget, uint64_t(m.id), nullptr);
     return m;

@@ -1,7 +1,7 @@
 #pragma once
 // Modal dialogs: a window with controls that answers with a number. Tab walks through the controls, Escape
 // and the close button send command_cancel, Return presses the button with the focus, or else the default
-// one.
+// one. A real desktop shows it in the middle of its owner, or where it is when it has the property "placed".
 
 #include "Platform/controls.h"
 #include "Platform/modules.h"

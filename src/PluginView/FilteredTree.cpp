@@ -132,6 +132,7 @@ void KSTreeDialog::Start(platform::window* started) {
     platform::point at{options.location.x, options.location.y};
     if (!platform::to_screen(view, at)) at = {};
     platform::place(dialog, {at.x, at.y, at.x, at.y}, platform::place_no_size);
+    platform::set_property(dialog, "placed", dialog);
     platform::add_hook(filter, HandleFilter, 0, this);
     platform::add_hook(list, HandleTree, 0, this);
     entries.FillTree("", *tree);
