@@ -86,18 +86,21 @@ void SetFont(GtkWidget* widget, const json& look) {
     pango_font_description_free(font);
 }
 
-/// Or the arrow of the selected item stands on the ground of the others.
-void ClearArrows() {
+/// Or the arrow of the selected item stands on the ground of the others, and all items cover the frame beside
+/// them.
+void ClearTheme() {
     static GtkCssProvider* css = nullptr;
     if (css) return;
     css = gtk_css_provider_new();
-    gtk_css_provider_load_from_data(css, "menuitem arrow { background-color: transparent; }", -1, nullptr);
+    gtk_css_provider_load_from_data(
+        css, "menuitem arrow { background-color: transparent; } .look menuitem { margin: 0 1px; }", -1,
+        nullptr);
     gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(css),
                                               GTK_STYLE_PROVIDER_PRIORITY_USER);
 }
 
 void SetLook(GtkWidget* item, const json& look) {
-    ClearArrows();
+    ClearTheme();
     GtkWidget* const label = gtk_bin_get_child(GTK_BIN(item));
     if (!label) { // a line
         const GdkRGBA color = Color(look, "text");
@@ -132,6 +135,7 @@ GtkWidget* MakeMenu(int id, const json& items, const json& above) {
             SetLook(widget, item["look"]);
             const GdkRGBA ground = Color(item["look"], "ground"); // around the items, too
             gtk_widget_override_background_color(menu, GTK_STATE_FLAG_NORMAL, &ground);
+            gtk_style_context_add_class(gtk_widget_get_style_context(menu), "look");
         }
         if (item.contains("items"))
             gtk_menu_item_set_submenu(GTK_MENU_ITEM(widget), MakeMenu(id, item["items"], path));
