@@ -93,14 +93,33 @@ void take_key(window* w, int key) {
     select(w, {extends ? range.from : range.to, range.to});
 }
 
+/// How wide the text is in front of a character.
+int32_t width_before(window* w, const std::string& text, int32_t character) {
+    auto* own = static_cast<font*>(property(w, "font"));
+    if (!own) own = make_font(menu_font());
+    return measure(own, text.substr(0, byte_at(text, character)).c_str()).width;
+}
+
+/// How much of the text lies to the left of the field.
+int32_t scroll(window* w) {
+    constexpr const char* name = "scrolled";
+    const std::string text = title(w);
+    const int32_t caret = width_before(w, text, selection(w).to);
+    const int32_t room = std::max(client(w).width() - 1, 0);
+    auto left = int32_t(reinterpret_cast<intptr_t>(property(w, name)));
+    left = std::clamp(left, caret - room, caret);
+    left = std::clamp(left, 0, std::max(width_before(w, text, whole_text.to) - room, 0));
+    set_property(w, name, reinterpret_cast<void*>(intptr_t{left}));
+    return left;
+}
+
 /// The gap between characters that is nearest.
 int32_t character_at(window* w, int x) {
     const std::string text = title(w);
-    auto* own = static_cast<font*>(property(w, "font"));
-    if (!own) own = make_font(menu_font());
     const int32_t length = length_of(text);
+    x += scroll(w);
     for (int32_t i = 0, left = 0; i < length; ++i) {
-        const int32_t right = measure(own, text.substr(0, byte_at(text, i + 1)).c_str()).width;
+        const int32_t right = width_before(w, text, i + 1);
         if (x < (left + right) / 2) return i;
         left = right;
     }
@@ -183,5 +202,9 @@ void select(window* edit, text_range range) {
 }
 
 int32_t text_length(window* w) { return length_of(title(w)); }
+
+int32_t place_of(window* edit, int32_t character) {
+    return width_before(edit, title(edit), character) - scroll(edit);
+}
 
 } // namespace platform

@@ -41,5 +41,7 @@ KELVO_API text_range selection(window* edit);
 KELVO_API void select(window* edit, text_range);
 /// In characters.
 KELVO_API int32_t text_length(window*);
+/// Where a character begins, in pixels from the left edge of the field. It scrolls: the caret stays in sight.
+KELVO_API int32_t place_of(window* edit, int32_t character);
 
 } // namespace platform

@@ -80,6 +80,21 @@ TEST(Controls, TheMouseSelectsText) {
     EXPECT_EQ(field.Type("x\b"), "iiiiiiii") << "it can only be read";
 }
 
+TEST(Controls, TheCaretStaysInSight) {
+    Control field(edit_class, std::string(200, 'm').c_str());
+    EXPECT_EQ(place_of(field.control, 0), 0);
+    field.Press(keys::end);
+    const int32_t first = place_of(field.control, 0);
+    EXPECT_LT(first, -200);
+    mouse(field.control, mouse_kind::down, {100, 5}, button::left);
+    mouse(field.control, mouse_kind::up, {100, 5}, button::left);
+    run_pending();
+    EXPECT_GT(selection(field.control).to, 150);
+    EXPECT_EQ(place_of(field.control, 0), first) << "it stands still below the mouse";
+    field.Press(keys::home);
+    EXPECT_EQ(place_of(field.control, 0), 0);
+}
+
 TEST(Controls, ButtonsAreClicked) {
     Control box(button_class, "On", style::button_check_box);
     const auto click_at = [&](point up) {
