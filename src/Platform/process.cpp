@@ -204,8 +204,8 @@ static bool drain(int pipe, std::string& output, size_t limit) {
 
 static bool run(words arguments, const start_options& options, unsigned ms, outcome& result,
                 size_t output_limit) {
-    int ends[2];
-    if (pipe2(ends, O_CLOEXEC) != 0) return fail_with_errno();
+    int ends[] = {-1, -1}; // without a pipe a program that runs on may write as much as it likes
+    if (output_limit > 0 && pipe2(ends, O_CLOEXEC) != 0) return fail_with_errno();
     descriptor output(ends[0]), input(ends[1]);
     fcntl(output.number(), F_SETFL, O_NONBLOCK); // the program's end stays an ordinary one
     pid_t child = spawn(std::move(arguments), options, input.number());
@@ -276,7 +276,11 @@ static bool open_on_desktop(const char* url_or_path, bool select) {
     std::string target = url_or_path;
     if (select && select_in_file_manager(target)) return true;
     if (select) target = target.substr(0, std::max<size_t>(target.rfind('/'), 1));
-    return start({"xdg-open", target}, {});
+    // Who has no program for it ends at once, with an error. On some desktops it runs as long as the viewer.
+    outcome result;
+    const bool opened = run({"xdg-open", target}, {}, 1000, result, 0) ? result.code.value_or(0) == 0
+                                                                       : last_error() == error_timeout;
+    return opened || fail(error_general);
 }
 
 static constinit std::atomic<desktop_opener> g_opener{open_on_desktop};

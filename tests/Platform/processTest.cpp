@@ -1,5 +1,6 @@
 #include "Platform/process.h"
 
+#include "support/ScopedEnvironment.h"
 #include "support/TempFolder.h"
 
 #include <gtest/gtest.h>
@@ -103,6 +104,15 @@ TEST_F(Process, TheDesktopGetsOneWholeArgument) {
     EXPECT_FALSE(open_with_desktop("x"));
     EXPECT_NE(last_error(), 0u);
     set_desktop_opener(before);
+}
+
+TEST_F(Process, WithoutAViewerADocumentIsNotOpened) {
+    const ScopedEnvironment path("PATH", (folder.Text() + ":/usr/bin:/bin").c_str());
+    Script("xdg-open", "exit 3");
+    EXPECT_FALSE(open_with_desktop("/a.pdf"));
+    EXPECT_EQ(last_error(), error_general);
+    Script("xdg-open", "sleep 2");
+    EXPECT_TRUE(open_with_desktop("/a.pdf")) << "it is the viewer";
 }
 
 TEST(Memory, Figures) {
