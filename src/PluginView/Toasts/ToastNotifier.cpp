@@ -87,12 +87,13 @@ private:
 
 } // namespace
 
-CToastNotifier::CToastNotifier(const char* appName) : m_Bus(std::make_shared<platform::toast_bus>()) {
-    PostWork([this, name = std::string(appName)] {
+CToastNotifier::CToastNotifier(const char* appName)
+    : m_AppName(appName), m_Bus(std::make_shared<platform::toast_bus>()) {
+    PostWork([this] {
         try {
-            RegisterApplication(name, m_AppId);
+            RegisterApplication(m_AppName);
         } catch (const KCComException& error) { // toasts are shown all the same
-            KELVO_LOG(eLogError, "CToastNotifier", name << " isn't registered: " << error.what());
+            KELVO_LOG(eLogError, "CToastNotifier", m_AppName << " isn't registered: " << error.what());
         }
     });
     m_Thread = std::thread([this] { Run(); });
@@ -164,7 +165,7 @@ std::shared_ptr<KIToast> CToastNotifier::Show(const ToastCallback& callback, con
 
     const pugi::xml_node toast = document.child("toast"), binding = toast.child("visual").child("binding");
     platform::toast shown;
-    shown.app = m_AppId;
+    shown.app = m_AppName;
     shown.launch = toast.attribute("launch").value();
     for (const pugi::xml_node& text : binding.children("text")) {
         std::string& target = text == binding.child("text") ? shown.title : shown.text;

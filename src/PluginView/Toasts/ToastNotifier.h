@@ -41,7 +41,7 @@ private:
     std::deque<KTWork> m_Work;
     bool m_QuitPosted = false;
     std::set<uint64_t> m_StoredCallbacks; ///< used on the thread, and after its end
-    std::string m_AppId;
+    const std::string m_AppName;
     std::shared_ptr<platform::toast_bus> m_Bus;
     std::thread m_Thread;
 };

@@ -15,9 +15,9 @@ constexpr const char* kActivator = "{5B0F6D4E-9A3C-4E57-8C61-2F7A90D1B3E8}";
 
 } // namespace
 
-void RegisterApplication(const std::string& name, std::string& id) {
+void RegisterApplication(const std::string& name) {
     constexpr size_t longest = 259;
-    id = "KelvoAudio." + name;
+    const std::string id = "KelvoAudio." + name;
     if (id.size() > longest) throw KCComException(kInvalidArgument);
     std::string folder;
     FM::KCStPath program;

@@ -46,7 +46,7 @@ public:
     /// What the user does with each toast: the label of a button, "" for the toast itself, a reason to close,
     /// or nothing (0).
     std::variant<std::string, uint32_t> answer = std::string();
-    std::string title, body;
+    std::string app, title, body;
 
 private:
     void Serve() {
@@ -72,6 +72,7 @@ private:
         const char *app, *icon, *title, *body, *key, *label;
         uint32_t replaces;
         sd_bus_message_read(call, "susss", &app, &replaces, &icon, &title, &body);
+        self.app = app;
         self.title = title;
         self.body = body;
         std::map<std::string, std::string> keys;
@@ -117,6 +118,7 @@ TEST_F(Toasts, TellWhatTheUserDid) {
             centre->ShowToast([&](Answer given) { heard.set_value(given); },
                               centre->MakeToastDesigner("\xc3\x96l", "a < b", {OK, Cancel}, ""));
         EXPECT_EQ(heard.get_future().get(), answer);
+        EXPECT_EQ(desktop.app, "Chorus");
         EXPECT_EQ(desktop.title, "\xc3\x96l");
         EXPECT_EQ(desktop.body, "a &lt; b");
     }
