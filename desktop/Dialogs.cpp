@@ -49,6 +49,7 @@ void ShowOver(Question& question) {
     GtkWindow* const window = GTK_WINDOW(question.widget);
     gtk_window_set_title(window, question.ask.value("title", "").c_str());
     gtk_window_set_modal(window, TRUE);
+    gtk_window_set_keep_above(window, question.ask.value("above", false));
     GtkWindowGroup* const alone = gtk_window_group_new(); // a later dialog would block this one
     gtk_window_group_add_window(alone, window);
     g_object_unref(alone);
@@ -239,8 +240,8 @@ void UpdateTree(GtkTreeView* tree, const json& control) {
     gtk_tree_path_free(path);
 }
 
-GtkWidget* MakeText(bool canBeCopied) {
-    GtkWidget* label = gtk_label_new("");
+GtkWidget* MakeText(const std::string& text, bool canBeCopied) {
+    GtkWidget* label = gtk_label_new(text.c_str());
     Wrap(label);
     gtk_label_set_selectable(GTK_LABEL(label), canBeCopied);
     return label;
@@ -265,7 +266,7 @@ GtkWidget* MakeControl(GtkDialog* dialog, const json& control) {
     }
     if (kind == "TREE") return MakeTree();
     if (kind == "ICON") return MakeIcon(control.value("text", ""));
-    if (kind != "BUTTON" && kind != "CHECK") return MakeText(kind == "TEXT");
+    if (kind != "BUTTON" && kind != "CHECK") return MakeText(control.value("text", ""), kind == "TEXT");
     GtkWidget* button = kind == "CHECK" ? gtk_check_button_new_with_label("") : gtk_button_new_with_label("");
     g_signal_connect(button, "clicked", G_CALLBACK(TellClick), nullptr);
     if (kind == "CHECK") return button;
@@ -298,12 +299,19 @@ void UpdateControl(GtkWidget* widget, const json& control) {
     if (control.value("focus", false) && !gtk_widget_has_focus(widget)) gtk_widget_grab_focus(widget);
 }
 
-/// Trees scroll, and the rest stands in a column.
+/// Trees and long texts scroll, and the rest stands in a column.
 void AddToColumn(GtkBox* column, GtkWidget* widget) {
-    if (!GTK_IS_TREE_VIEW(widget)) return gtk_box_pack_start(column, widget, FALSE, FALSE, 4);
+    const bool isText = GTK_IS_LABEL(widget) && gtk_label_get_selectable(GTK_LABEL(widget));
+    if (!isText && !GTK_IS_TREE_VIEW(widget)) return gtk_box_pack_start(column, widget, FALSE, FALSE, 4);
     GtkWidget* scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     const GtkRequisition size = BesideTexts(380, 320);
-    gtk_widget_set_size_request(scrolled, size.width, size.height);
+    if (isText) {
+        gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
+        gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), TRUE);
+        gtk_scrolled_window_set_max_content_height(GTK_SCROLLED_WINDOW(scrolled), size.height);
+    } else {
+        gtk_widget_set_size_request(scrolled, size.width, size.height);
+    }
     gtk_container_add(GTK_CONTAINER(scrolled), widget);
     gtk_box_pack_start(column, scrolled, TRUE, TRUE, 4);
 }

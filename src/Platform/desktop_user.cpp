@@ -302,6 +302,7 @@ mirror& open_mirror(window* dialog) {
     if (m.shown) return m;
     m.controls = describe_dialog(dialog);
     json line{{"ask", "dialog"}, {"title", title(dialog)}, {"controls", m.controls}};
+    if (word(dialog, field::extended) & style::top_most) line["above"] = true;
     if (const auto* picture = static_cast<const bitmap*>(property(dialog, "picture")))
         line["picture"] = describe(*picture);
     if (property(dialog, "placed")) line["x"] = bounds(dialog).left, line["y"] = bounds(dialog).top;
