@@ -121,6 +121,13 @@ Page::Page(int id, double zoom) : m_Id(id) {
         return isClipboard; // all else is as the engine has it
     };
     g_signal_connect(m_View, "permission-request", G_CALLBACK(+permit), this);
+    const auto openElsewhere = [](WebKitWebView*, WebKitNavigationAction* link, Page*) -> GtkWidget* {
+        const std::string url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(link));
+        if (url.starts_with("https:") || url.starts_with("http:"))
+            gtk_show_uri_on_window(nullptr, url.c_str(), GDK_CURRENT_TIME, nullptr);
+        return nullptr; // the browser has the window that it wants
+    };
+    g_signal_connect(m_View, "create", G_CALLBACK(+openElsewhere), this);
 
     m_Window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_gravity(GTK_WINDOW(m_Window), GDK_GRAVITY_STATIC); // places are those of the page
