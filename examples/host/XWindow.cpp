@@ -14,6 +14,7 @@
 #include <bit>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <utility>
 
 /// From Xlibint.h, which has macros with common names. False: the program's error handler isn't called.
@@ -102,6 +103,9 @@ void XWindow::OpenX(const char* title) {
                              unsigned(m_Size.width), unsigned(m_Size.height), 0, CopyFromParent, InputOutput,
                              CopyFromParent, CWBackPixmap | CWBitGravity | CWEventMask, &attributes);
     XStoreName(m_Display, m_Window, title);
+    XChangeProperty(m_Display, m_Window, XInternAtom(m_Display, "_NET_WM_NAME", False), // with all characters
+                    XInternAtom(m_Display, "UTF8_STRING", False), 8, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(title), int(std::strlen(title)));
     m_Close = XInternAtom(m_Display, "WM_DELETE_WINDOW", False);
     XSetWMProtocols(m_Display, m_Window, &m_Close, 1);
     const platform::extent size = std::exchange(m_Size, {});
