@@ -108,12 +108,23 @@ void AnswerFile(GtkDialog* dialog, int response, Question* question) {
     Finish(question->id);
 }
 
+/// Files from other systems may have their extension in capitals.
+std::string InAnyCase(const char* pattern) {
+    std::string either;
+    for (; *pattern; ++pattern)
+        either += g_ascii_isalpha(*pattern)
+                      ? std::string{'[', g_ascii_tolower(*pattern), g_ascii_toupper(*pattern), ']'}
+                      : std::string(1, *pattern);
+    return either;
+}
+
 void AddFilters(GtkFileChooser* chooser, const json& types) {
     for (const json& type : types) {
         GtkFileFilter* filter = gtk_file_filter_new();
         gtk_file_filter_set_name(filter, type.at(0).get<std::string>().c_str());
         gchar** patterns = g_strsplit(type.at(1).get<std::string>().c_str(), ";", -1);
-        for (gchar** pattern = patterns; *pattern; ++pattern) gtk_file_filter_add_pattern(filter, *pattern);
+        for (gchar** pattern = patterns; *pattern; ++pattern)
+            gtk_file_filter_add_pattern(filter, InAnyCase(*pattern).c_str());
         g_strfreev(patterns);
         gtk_file_chooser_add_filter(chooser, filter);
     }
