@@ -43,12 +43,15 @@ TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
     const WindowThread thread;
     CairoEngine engine;
     EXPECT_THROW(thread.Do([] { Instance none(FM::KCStPath("/none.bundle", true)); }), std::runtime_error);
+    const auto openMenu = [&](const std::string& track) {
+        desktop.Do("search --sync --onlyvisible --name ^" + track +
+                   "$ windowraise mousemove --window %1 300 26 click 1; "
+                   "xdotool search --sync --onlyvisible --name ^Menu$");
+    };
     Track stays("Stays", thread, engine);
     {
         const Track goes("Goes", thread, engine);
-        desktop.Do(
-            "search --sync --onlyvisible --name ^Goes$ windowraise mousemove --window %1 300 26 click 1; "
-            "xdotool search --sync --onlyvisible --name ^Menu$");
+        openMenu("Goes");
     }
     const auto gain = [&] {
         double state = 0;
@@ -74,6 +77,7 @@ TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
     desktop.Do("mousedown 1 mousemove_relative 0 40 sleep 0.1 mousemove_relative 0 200 sleep 0.1 mouseup 1");
     for (int i = 0; i < 300 && !isAtKnob(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_TRUE(isAtKnob()) << "a drag that ends beside the window leaves the pointer there";
+    openMenu("Stays"); // the last one takes the plug-in's module with it
 }
 
 } // namespace
