@@ -20,7 +20,7 @@ class Tone {
 public:
     explicit Tone(double sampleRate) : m_SampleRate(sampleRate) {}
 
-    void Play(ProcessCode& code) {
+    void Play(cALGORITHM& plugin, ProcessCode& code) {
         const auto now = Clock::now();
         const double seconds = std::min(std::chrono::duration<double>(now - m_Until).count(), 0.1);
         m_Until = now;
@@ -30,7 +30,7 @@ public:
             const double swell = 0.6 - 0.4 * std::cos(2 * std::numbers::pi * 0.5 * time);
             sample = float(0.25 * swell * std::sin(2 * std::numbers::pi * 1000 * time));
         }
-        code.Run(m_Samples);
+        Hear(plugin, code, m_Samples);
     }
 
 private:
@@ -78,7 +78,7 @@ int Run(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container) {
     if (const int error = plugged.Open()) return error;
     std::optional<KCFixedString<127>> preset;
     plugged.onFrame = [&] {
-        tone.Play(code);
+        tone.Play(plugin, code);
         report.Write(code);
         const KCFixedString<127> now = plugin.GetPresetsManager()->GetCurrentPreset().GetPresetName();
         if (CStandardGUI_X* const gui = plugged.GetGUI(); gui && now != std::exchange(preset, now))

@@ -8,12 +8,9 @@ void ProcessCode::Attach(cALGORITHM& plugin) {
     m_Memory[ProcessMemory::eCoefficients].resize(size_t(plugin.GetCoefsNum()));
     m_Memory[ProcessMemory::eStates].resize(size_t(plugin.GetStatesNum()));
     plugin.GetInitialStates(Place(ProcessMemory::eStates));
-    const KCNativeProcessFunc* code = plugin.GetNativeProcessFunc();
-    if (!code) return;
-    m_Function = code->GetMainProcessFunc();
-    m_NumInputs = plugin.GetNumInputs();
-    m_NumOutputs = plugin.GetNumOutputs();
     m_Info.m_SampleRate = plugin.GetSampleRate();
+    if (const KCNativeProcessFunc* code = plugin.GetNativeProcessFunc())
+        m_Function = code->GetMainProcessFunc();
 }
 
 int ProcessCode::Call(int operation, int64_t refcon, void* a, void* b, void* c) {
@@ -72,14 +69,12 @@ void ProcessCode::Execute(Buffer& buffer) {
     if (onBuffer) onBuffer(buffer);
 }
 
-std::vector<float> ProcessCode::Run(std::span<float> samples) {
-    std::vector<float> heard(samples.size() * size_t(m_NumOutputs));
-    if (heard.empty()) return heard;
-    int numSamples = m_Info.m_NumSamples = int(samples.size());
-    std::vector<KelvoSoundBuf> inputs(size_t(m_NumInputs), {samples.data()}), outputs;
-    for (int i = 0; i < m_NumOutputs; ++i) outputs.push_back({&heard[size_t(i)], m_NumOutputs});
+bool ProcessCode::Run(std::span<KelvoSoundBuf> inputs, std::span<KelvoSoundBuf> outputs, int numSamples) {
+    if (!m_Function) return false;
     const std::lock_guard lock(*m_Lock);
-    m_Function(inputs.data(), m_NumInputs, numSamples, outputs.data(), m_NumOutputs, &numSamples,
-               Place(ProcessMemory::eCoefficients), Place(ProcessMemory::eStates), nullptr, &m_Info);
-    return heard;
+    m_Info.m_NumSamples = numSamples;
+    m_Function(inputs.data(), int(inputs.size()), numSamples, outputs.data(), int(outputs.size()),
+               &numSamples, Place(ProcessMemory::eCoefficients), Place(ProcessMemory::eStates), nullptr,
+               &m_Info);
+    return true;
 }

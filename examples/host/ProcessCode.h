@@ -15,7 +15,7 @@ public:
     /// Four blanks: the code runs on this processor.
     explicit ProcessCode(KCFourCC dspType) : m_DSPType(dspType) {}
 
-    /// Makes room for what the plug-in has loaded (InitProcessCode).
+    /// Makes room for what the plug-in has loaded (InitProcessCode). Once more after ChangeSampleRate.
     void Attach(cALGORITHM& plugin);
 
     /// Told of every buffer that reaches the process code, on the thread that sends it.
@@ -27,8 +27,10 @@ public:
     static int Call(int operation, int64_t refcon, void* a, void* b, void* c);
     int64_t Refcon() { return reinterpret_cast<int64_t>(this); }
 
-    /// Each input gets the samples. The outputs come back one sample each in turn; empty: it has no sound.
-    std::vector<float> Run(std::span<float> samples);
+    /// A block of sound, with a buffer for each input and output that the plug-in has. False: it has no
+    /// sound.
+    bool Run(std::span<KPAPI_PROCESS_MEMORY::KelvoSoundBuf> inputs,
+             std::span<KPAPI_PROCESS_MEMORY::KelvoSoundBuf> outputs, int numSamples);
 
 private:
     using Buffer = KPAPI_PROCESS_MEMORY::BUFFER_HEADER;
@@ -41,7 +43,6 @@ private:
     std::shared_ptr<std::mutex> m_Lock = std::make_shared<std::mutex>();
     KCFourCC m_DSPType;
     KCNativeProcessFunc::MainProcessFunc m_Function = nullptr;
-    int m_NumInputs = 0, m_NumOutputs = 0;
     KPAPI_PROCESS_MEMORY::sNativeShellInfo m_Info = {};
     std::vector<float> m_Memory[2]; ///< states and coefficients
 };

@@ -34,5 +34,7 @@ void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer);
 void Turn(cALGORITHM& plugin, const char* param, double realWorld);
 void TurnGain(cALGORITHM& plugin, double decibels);
 void ShowGains(cALGORITHM& plugin, const char* when);
+/// Each input gets the samples. The outputs come back one sample each in turn; empty: it has no sound.
+std::vector<float> Hear(cALGORITHM& plugin, ProcessCode& code, std::vector<float>& samples);
 /// How loud a sine comes out, and the sound itself.
 std::vector<float> ShowLevel(cALGORITHM& plugin, ProcessCode& code);

@@ -45,8 +45,19 @@ void ShowBuffer(const KPAPI_PROCESS_MEMORY::BUFFER_HEADER& buffer) {
     std::puts("");
 }
 
+std::vector<float> Hear(cALGORITHM& plugin, ProcessCode& code, std::vector<float>& samples) {
+    const int numOutputs = plugin.GetNumOutputs();
+    std::vector<float> heard(samples.size() * size_t(numOutputs));
+    if (heard.empty()) return heard;
+    std::vector<KPAPI_PROCESS_MEMORY::KelvoSoundBuf> inputs(size_t(plugin.GetNumInputs()), {samples.data()}),
+        outputs;
+    for (int i = 0; i < numOutputs; ++i) outputs.push_back({&heard[size_t(i)], numOutputs});
+    if (!code.Run(inputs, outputs, int(samples.size()))) heard.clear();
+    return heard;
+}
+
 std::vector<float> ShowLevel(cALGORITHM& plugin, ProcessCode& code) {
-    std::vector<float> samples = Sine(plugin.GetSampleRate()), heard = code.Run(samples);
+    std::vector<float> samples = Sine(plugin.GetSampleRate()), heard = Hear(plugin, code, samples);
     if (heard.empty()) return heard;
     const float peak = *std::max_element(heard.begin() + ptrdiff_t(heard.size() / 2), heard.end());
     std::printf("  1000 Hz at -12 dB comes out at %.1f dB\n", 20 * std::log10(peak));

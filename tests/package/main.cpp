@@ -29,8 +29,10 @@ static bool IsGainLiving(const char* file) {
     if (plugin->InitData()) return false;
     plugin->SetProcessActive(true);
     const auto hear = [&] {
-        float sample = 0.25f;
-        return code.Run({&sample, 1}).at(0);
+        float sample = 0.25f, heard = 0;
+        KPAPI_PROCESS_MEMORY::KelvoSoundBuf input{&sample}, output{&heard};
+        code.Run({&input, 1}, {&output, 1}, 1);
+        return heard;
     };
     KTBuffers* chain = plugin->UpdateParamRealWorld(0, 6);
     plugin->SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
