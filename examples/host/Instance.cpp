@@ -56,7 +56,7 @@ Instance::Instance(const FM::KCStPath& path) : Instance() { // which makes a fai
     info.pluginFilePath = path;
     Check(FindComponent(m_Container, info), "doesn't say what is in it: ");
     m_Plugin.reset(create(info, m_Container));
-    m_Reporter = std::make_unique<KCPluginRedisReporter>(info, m_Plugin.get());
+    m_Reporter = std::make_unique<KCPluginRedisReporter>(m_Plugin->GetCD(), m_Plugin.get());
     m_Plugin->SetRedisReporter(m_Reporter.get());
     Check(Start(), "doesn't start: ");
 }

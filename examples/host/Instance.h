@@ -27,7 +27,7 @@ private:
 
     Utils::KCBundle m_Bundle;
     KTResContainerType* m_Container = nullptr;
-    ProcessCode m_Code{"    "};
+    ProcessCode m_Code;
     std::unique_ptr<cALGORITHM> m_Plugin;
     std::unique_ptr<KCPluginRedisReporter> m_Reporter; ///< connects when there is a server
 };

@@ -37,7 +37,7 @@ int ProcessCode::Call(int operation, int64_t refcon, void* a, void* b, void* c) 
             chain = next;
         }
         return 0;
-    case eHostGetDSPType: *static_cast<KCFourCC*>(c) = self.m_DSPType; return 0;
+    case eHostGetDSPType: *static_cast<KCFourCC*>(c) = "    "; return 0; // this processor
     case eHostTextBox:
         if (self.onCall) self.onCall(operation, a, b, c);
         return 0; // it may open: the user has a keyboard

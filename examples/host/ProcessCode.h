@@ -12,9 +12,6 @@
 /// the function that makes the sound. Words are floats.
 class ProcessCode {
 public:
-    /// Four blanks: the code runs on this processor.
-    explicit ProcessCode(KCFourCC dspType) : m_DSPType(dspType) {}
-
     /// Makes room for what the plug-in has loaded (InitProcessCode). Once more after ChangeSampleRate.
     void Attach(cALGORITHM& plugin);
 
@@ -41,7 +38,6 @@ private:
 
     /// Guards the memory: the sound is made on a thread of its own. Copies share it.
     std::shared_ptr<std::mutex> m_Lock = std::make_shared<std::mutex>();
-    KCFourCC m_DSPType;
     KCNativeProcessFunc::MainProcessFunc m_Function = nullptr;
     KPAPI_PROCESS_MEMORY::sNativeShellInfo m_Info = {};
     std::vector<float> m_Memory[2]; ///< states and coefficients

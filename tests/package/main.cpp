@@ -1,52 +1,29 @@
-#include <Algorithm/Algorithm.h>
-#include <Core/Bundle.h>
 #include <Core/Library.h>
 #include <Platform/modules.h>
-#include <Resources/ResourceManager.h>
 
-#include "ProcessCode.h"
+#include "Instance.h"
 
 /// The smallest plug-in, as its host hears it: 6 dB more are twice as loud; bypassed, all comes out as it
 /// was.
 static bool IsGainLiving(const char* file) {
-    Utils::KCBundle bundle;
-    bundle.SetUseCaching(false);
-    KTResContainerType* container = nullptr;
-    const FM::KCStPath path(file);
-    // Its resources are in the module itself.
-    if (bundle.Load(path) || RM::AttachResContainer(bundle.GetNativeDLLRef(), container, 2)) return false;
-    const auto create = reinterpret_cast<cALGORITHM* (*)(const KelvoComponentInfo&, KTResContainerType*&)>(
-        bundle.GetFunctionPointerForName("CreateAlgorithm"));
-    KelvoComponentInfo info;
-    info.pluginFilePath = path;
-    info.componentType = "ofPI";
-    info.componentSubType = "GAIN";
-    ProcessCode code("    ");
-    std::unique_ptr<cALGORITHM> plugin(create(info, container));
-    plugin->SetExecCallBack(ProcessCode::Call, code.Refcon());
-    if (plugin->FinishCreate() || plugin->InitInstanceData() || plugin->InitProcessCode()) return false;
-    code.Attach(*plugin);
-    if (plugin->InitData()) return false;
-    plugin->SetProcessActive(true);
+    Instance instance{FM::KCStPath(file)};
+    cALGORITHM& plugin = instance.GetPlugin();
     const auto hear = [&] {
         float sample = 0.25f, heard = 0;
         KPAPI_PROCESS_MEMORY::KelvoSoundBuf input{&sample}, output{&heard};
-        code.Run({&input, 1}, {&output, 1}, 1);
+        instance.GetCode().Run({&input, 1}, {&output, 1}, 1);
         return heard;
     };
-    KTBuffers* chain = plugin->UpdateParamRealWorld(0, 6);
-    plugin->SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
-    plugin->DoIdle(kRefreshDisplay);
+    KTBuffers* chain = plugin.UpdateParamRealWorld(0, 6);
+    plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
+    plugin.DoIdle(kRefreshDisplay);
     const float loud = hear();
-    const bool isLoud = loud > 0.49f && loud < 0.5f && plugin->GetParam(0)->GetStringValue() == "6.0 dB";
-    if (!isLoud) std::printf("%g %s\n", loud, plugin->GetParam(0)->GetStringValue().c_str());
-    plugin->SetBypass(true);
-    plugin->UpdateDSPCoefs(true);
+    const bool isLoud = loud > 0.49f && loud < 0.5f && plugin.GetParam(0)->GetStringValue() == "6.0 dB";
+    if (!isLoud) std::printf("%g %s\n", loud, plugin.GetParam(0)->GetStringValue().c_str());
+    plugin.SetBypass(true);
+    plugin.UpdateDSPCoefs(true);
     const bool isAsItWas = hear() == 0.25f;
     if (!isAsItWas) std::puts("changed while it is bypassed");
-    plugin->Dispose();
-    plugin.reset();
-    RM::DetachResContainer(container);
     return isLoud && isAsItWas;
 }
 
