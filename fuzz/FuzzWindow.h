@@ -44,7 +44,7 @@ public:
         gui->FinishCreate();
         gui->AddSubViewControls({0});
         GetPlugin()->SetGUIPointer("Primary", gui);
-        m_Shown = std::make_unique<PluginWindow>(*GetPlugin(), m_Instance.container);
+        m_Shown = std::make_unique<PluginWindow>(*GetPlugin());
         m_Shown->Open(*m_Host);
     }
     /// `hostFirst`: its window takes the view along.

@@ -211,7 +211,7 @@ public:
     void Open() {
         if (m_Shown) return;
         m_Host = std::make_unique<TestWindow>(platform::rect{0, m_Top, kWidth, m_Top + kHeight});
-        m_Shown = std::make_unique<PluginWindow>(**this, m_Files.container);
+        m_Shown = std::make_unique<PluginWindow>(**this);
         m_Shown->Open(*m_Host);
     }
     void Close() {

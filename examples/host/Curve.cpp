@@ -7,13 +7,14 @@
 #include <cstdio>
 
 /// The curve on a grid of levels and frequencies. Graphs are 1000 units wide and high.
-int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStPath& folder) {
+int ShowCurve(cALGORITHM& plugin, const FM::KCStPath& folder) {
     plugin.DoIdle(kRefreshDisplay);
     const sCONTROL_PARAM* param = plugin.GetParam(plugin.GetParamIDFromName("Curve"));
     KCGraphDataBase* const curve = param ? param->GetGraphDataObject(plugin.GetActiveSetup()) : nullptr;
     if (!curve) return 0;
     KCRGBAColor night(22, 26, 34, 255);
     const KCRGBAColor grey(58, 66, 80, 255), silver(160, 170, 185, 255);
+    KTResContainerType*& container = plugin.ResourceContainer();
     KCDrawGraph_ColorRect background(container);
     background.SetFillColor(night);
     KCDrawGraph_LineSeries grid(container);

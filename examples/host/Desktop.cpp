@@ -70,11 +70,11 @@ private:
 };
 
 /// The plug-in's window, from opening to closing.
-int Run(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container) {
+int Run(cALGORITHM& plugin, ProcessCode& code) {
     Tone tone(plugin.GetSampleRate());
     Report report(plugin);
     CairoEngine engine;
-    PluginXWindow plugged(plugin, container, engine);
+    PluginXWindow plugged(plugin, engine);
     if (const int error = plugged.Open()) return error;
     std::optional<KCFixedString<127>> preset;
     plugged.onFrame = [&] {
@@ -98,11 +98,11 @@ int Run(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container) {
 
 } // namespace
 
-int ShowDesktop(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container) try {
+int ShowDesktop(cALGORITHM& plugin, ProcessCode& code) try {
     std::setlocale(LC_CTYPE, ""); // for texts from input methods; numbers stay as they are
     std::string line;
     do {
-        if (const int error = Run(plugin, code, container)) return error;
+        if (const int error = Run(plugin, code)) return error;
         std::puts("Its window is closed. Return opens it again, Ctrl+D ends.");
         std::fflush(stdout);
     } while (std::getline(std::cin, line));

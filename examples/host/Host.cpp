@@ -22,20 +22,19 @@ FM::KCStPath PathOf(const char* text) {
 int Show(Instance& instance, const FM::KCStPath& folder) {
     cALGORITHM& plugin = instance.GetPlugin();
     ProcessCode& code = instance.GetCode();
-    KTResContainerType*& container = instance.GetContainer();
-    ShowResources(container);
+    ShowResources(plugin.ResourceContainer());
     std::printf("\n%s, version %s\n", plugin.GetAlgName().c_str(),
                 CPublicAlg(&plugin).GetVersNumString().c_str());
     ShowParameters(plugin);
     int error = ShowSound(plugin, code, folder);
-    const bool hasWindow = RM::DoesResourceExist(container, KCResKey("GUIXML", 1000));
-    if (!error && hasWindow) error = ShowWindow(plugin, container, folder);
-    if (!error) error = ShowCurve(plugin, container, folder);
+    const bool hasWindow = RM::DoesResourceExist(plugin.ResourceContainer(), KCResKey("GUIXML", 1000));
+    if (!error && hasWindow) error = ShowWindow(plugin, folder);
+    if (!error) error = ShowCurve(plugin, folder);
     if (!error) error = ShowPresets(plugin, folder);
     ShowUndo(plugin);
     ShowAutomation(plugin);
     ShowRemote(plugin, code);
-    return error || !hasWindow ? error : ShowDesktop(plugin, code, container);
+    return error || !hasWindow ? error : ShowDesktop(plugin, code);
 }
 
 } // namespace

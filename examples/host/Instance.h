@@ -18,8 +18,6 @@ public:
 
     cALGORITHM& GetPlugin() const { return *m_Plugin; }
     ProcessCode& GetCode() { return m_Code; }
-    /// Its resources.
-    KTResContainerType*& GetContainer() { return m_Container; }
 
 private:
     Instance() = default;

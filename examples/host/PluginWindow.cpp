@@ -9,9 +9,9 @@
 
 using namespace PluginViewManager;
 
-PluginWindow::PluginWindow(cALGORITHM& plugin, KTResContainerType*& container) : m_Plugin(plugin) {
+PluginWindow::PluginWindow(cALGORITHM& plugin) : m_Plugin(plugin) {
     KCResKey description("GUIXML", 1000);
-    m_Error = plugin.CreateGuiAndAddToMap(container, description, "Primary");
+    m_Error = plugin.CreateGuiAndAddToMap(plugin.ResourceContainer(), description, "Primary");
     if (!m_Error) m_GUI = plugin.GetGUIPtr("Primary");
 }
 

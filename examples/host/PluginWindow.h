@@ -10,7 +10,7 @@
 /// A plug-in's GUI, and the view that shows it. The GUI lives as long as this object.
 class PluginWindow {
 public:
-    PluginWindow(cALGORITHM& plugin, KTResContainerType*& container);
+    explicit PluginWindow(cALGORITHM& plugin);
     ~PluginWindow();
     PluginWindow(const PluginWindow&) = delete;
     PluginWindow& operator=(const PluginWindow&) = delete;

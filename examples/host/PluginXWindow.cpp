@@ -3,9 +3,8 @@
 #include "GUIEvents.h"
 #include "TextField.h"
 
-PluginXWindow::PluginXWindow(cALGORITHM& plugin, KTResContainerType*& container, CairoEngine& engine,
-                             Window parent)
-    : m_Plugin(plugin), m_Engine(engine), m_Plugged(std::make_unique<PluginWindow>(plugin, container)),
+PluginXWindow::PluginXWindow(cALGORITHM& plugin, CairoEngine& engine, Window parent)
+    : m_Plugin(plugin), m_Engine(engine), m_Plugged(std::make_unique<PluginWindow>(plugin)),
       m_Window(plugin.GetAlgName().c_str(), m_Plugged->GetSize(), parent) {
     m_Window.onFrame = [this] { Live(); };
     m_Window.onClose = [this] { m_Plugged.reset(); };

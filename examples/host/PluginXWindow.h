@@ -11,8 +11,7 @@
 class PluginXWindow {
 public:
     /// `parent`: another program's window, or None. Throws XWindow::NoDisplay.
-    PluginXWindow(cALGORITHM& plugin, KTResContainerType*& container, CairoEngine& engine,
-                  Window parent = None);
+    PluginXWindow(cALGORITHM& plugin, CairoEngine& engine, Window parent = None);
     ~PluginXWindow() { m_Plugged.reset(); } // its gestures end in its window
     PluginXWindow(const PluginXWindow&) = delete;
     PluginXWindow& operator=(const PluginXWindow&) = delete;

@@ -16,9 +16,9 @@ void ShowParameters(cALGORITHM& plugin);
 /// What reaches the process code when a parameter is turned, and what comes out of it, also as files.
 int ShowSound(cALGORITHM& plugin, ProcessCode& code, const FM::KCStPath& folder);
 /// The plug-in's window, before and after a user turned a knob.
-int ShowWindow(cALGORITHM& plugin, KTResContainerType*& container, const FM::KCStPath& folder);
+int ShowWindow(cALGORITHM& plugin, const FM::KCStPath& folder);
 /// The curve by itself, as a host draws it that has windows of its own.
-int ShowCurve(cALGORITHM& plugin, KTResContainerType* container, const FM::KCStPath& folder);
+int ShowCurve(cALGORITHM& plugin, const FM::KCStPath& folder);
 int ShowPresets(cALGORITHM& plugin, const FM::KCStPath& folder);
 void ShowUndo(cALGORITHM& plugin);
 void ShowAutomation(cALGORITHM& plugin);
@@ -26,7 +26,7 @@ void ShowAutomation(cALGORITHM& plugin);
 void ShowRemote(cALGORITHM& plugin, ProcessCode& code);
 /// The plug-in's window on the display, for a person, until nobody opens it again. Without a display:
 /// nothing.
-int ShowDesktop(cALGORITHM& plugin, ProcessCode& code, KTResContainerType*& container);
+int ShowDesktop(cALGORITHM& plugin, ProcessCode& code);
 
 // For several of them
 

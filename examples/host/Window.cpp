@@ -67,9 +67,9 @@ int Window::SavePicture(cALGORITHM& plugin, const FM::KCStPath& file) {
 
 } // namespace
 
-int ShowWindow(cALGORITHM& plugin, KTResContainerType*& container, const FM::KCStPath& folder) {
+int ShowWindow(cALGORITHM& plugin, const FM::KCStPath& folder) {
     std::puts("\nIts window");
-    Window window(plugin, container);
+    Window window(plugin);
     if (const int error = window.Open(nullptr)) return error;
     if (const int error = window.SavePicture(plugin, FM::KCStPath(folder, "Window.png"))) return error;
     for (const char* knob : {"Gain", "Mid Gain"})

@@ -16,8 +16,7 @@ struct Track {
         XSync(display, False);
         thread.Do([&] {
             instance = std::make_unique<Instance>(FM::KCStPath(KELVO_BUILD "/Equaliser.bundle", true));
-            gui = std::make_unique<PluginXWindow>(instance->GetPlugin(), instance->GetContainer(), engine,
-                                                  window);
+            gui = std::make_unique<PluginXWindow>(instance->GetPlugin(), engine, window);
             EXPECT_EQ(gui->Open(), 0);
         });
     }
