@@ -62,7 +62,7 @@ void ShowOver(Question& question) {
     Place(question, size);
     g_signal_connect(window, "map-event", G_CALLBACK(TellShown), &question);
     g_signal_connect(window, "focus-in-event", G_CALLBACK(TellFocus), &question);
-    const guint32 time = TimeOfPress(question);
+    const guint32 time = gdk_x11_get_server_time(native);
     gdk_x11_window_set_user_time(native, time);
     gtk_widget_show(question.widget);
     gtk_window_present_with_time(window, time);

@@ -1,5 +1,7 @@
 #include "Question.h"
 
+#include <gdk/gdkx.h>
+
 #include <algorithm>
 #include <string>
 
@@ -175,7 +177,8 @@ gboolean TryToOpen(gpointer data) {
 
     GdkEvent* press = gdk_event_new(GDK_BUTTON_PRESS); // or the release of the user's press closes the menu
     press->button.window = GDK_WINDOW(g_object_ref(question.owner));
-    press->button.time = TimeOfPress(question);
+    press->button.time =
+        gdk_x11_get_server_time(gtk_widget_get_window(gtk_widget_get_toplevel(question.widget)));
     press->button.button = 1;
     gdk_event_set_device(press,
                          gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
@@ -200,6 +203,7 @@ void Close(GtkWidget*, Question* question) { FinishLater(*question); }
 
 void AskMenu(Question& question) {
     question.Show(MakeMenu(question.id, question.ask.at("items"), json::array()));
+    gtk_widget_realize(gtk_widget_get_toplevel(question.widget));
     g_signal_connect(gtk_widget_get_toplevel(question.widget), "map-event", G_CALLBACK(TellShown), &question);
     g_signal_connect(question.widget, "deactivate", G_CALLBACK(Close), &question);
     constexpr guint kMilliseconds = 20;

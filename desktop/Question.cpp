@@ -98,14 +98,4 @@ void FinishLater(const Question& question, guint milliseconds) {
     g_timeout_add(milliseconds, finish, GINT_TO_POINTER(question.id));
 }
 
-guint32 TimeOfPress(const Question&) {
-    static GdkWindow* const own = [] {
-        GtkWidget* widget = gtk_invisible_new();
-        gtk_widget_add_events(widget, GDK_PROPERTY_CHANGE_MASK); // or the question below waits for ever
-        gtk_widget_realize(widget);
-        return gtk_widget_get_window(widget);
-    }();
-    return gdk_x11_get_server_time(own);
-}
-
 int main(int argc, char** argv) { return Run(argc, argv, Handle); }

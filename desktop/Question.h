@@ -31,9 +31,6 @@ void Finish(int id);
 /// For signals of the widget, which has to outlive them.
 void FinishLater(const Question& question, guint milliseconds = 0);
 
-/// When the user pressed, in the display's time.
-guint32 TimeOfPress(const Question& question);
-
 void AskMenu(Question& question);
 void AskMessage(Question& question);
 void AskFile(Question& question);
