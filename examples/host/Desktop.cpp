@@ -87,11 +87,7 @@ int Run(cALGORITHM& plugin, ProcessCode& code) {
     OpenBrowser(*plugged.GetGUI());
     std::puts("\nIts window is open");
     std::fflush(stdout);
-    XWindow& window = plugged.GetWindow();
-    while (window.IsOpen()) {
-        const bool fed = window.Feed();
-        if (!platform::run_pending()) break;
-        if (!fed) window.Wait();
+    while (plugged.GetWindow().IsOpen() && platform::run_pending(10)) {
     }
     return 0;
 }

@@ -8,13 +8,14 @@
 #include <X11/Xutil.h>
 #include <X11/cursorfont.h>
 #include <X11/extensions/Xrandr.h>
-#include <poll.h>
 
 #include <algorithm>
 #include <bit>
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <thread>
 #include <utility>
 
 /// From Xlibint.h, which has macros with common names. False: the program's error handler isn't called.
@@ -114,10 +115,9 @@ void XWindow::OpenX(const char* title) {
 
 /// The window manager decides on it, and pages open beside the window.
 void XWindow::WaitForPlace() {
-    pollfd display{GetConnection(), POLLIN, 0};
     XEvent event;
-    for (int i = 0; i < 100 && !XCheckTypedWindowEvent(m_Display, m_Window, MapNotify, &event); ++i)
-        poll(&display, 1, 10);
+    for (int i = 0; i < 1000 && !XCheckTypedWindowEvent(m_Display, m_Window, MapNotify, &event); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
 void XWindow::SelectTouches() {
@@ -156,10 +156,13 @@ int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64
     auto& self = *reinterpret_cast<XWindow*>(platform::word(window, platform::field::user_data));
     switch (number) {
     case msg::timer:
-        while (self.Feed()) // a menu or a text box runs messages, and not the host's loop
+        while (self.Feed())
             if (!platform::is_window(window)) return 0; // closed while the plug-in asked about a dropped file
-        if (self.onFrame) self.onFrame();
+        platform::invalidate(window);
         return 0;
+    case msg::paint: // behind the input
+        if (self.onFrame) self.onFrame();
+        break;
     case msg::cancel_mode:
         if (!self.m_Lost) self.ReleasePointer();
         break;
@@ -177,6 +180,7 @@ int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64
 
 // ---- Events ----
 
+/// Hands on one event. False: none waits, or the plug-in has to hear of this one first.
 bool XWindow::Feed() {
     FollowCursor();
     if (m_Lost || !XPending(m_Display)) return false; // sends what we have drawn, too
@@ -191,11 +195,6 @@ bool XWindow::Feed() {
     }
     if (!XFilterEvent(&event, None)) Handle(event);
     return event.type != ButtonRelease; // it may put back the pointer, which leaves with the next event
-}
-
-void XWindow::Wait() {
-    pollfd sources[] = {{GetConnection(), POLLIN, 0}, {platform::message_descriptor(), POLLIN, 0}};
-    poll(sources, std::size(sources), 10);
 }
 
 void XWindow::Handle(XEvent& event) {
@@ -292,6 +291,7 @@ void XWindow::Press(const XButtonEvent& event) {
     m_Pointer = platform::cursor_position();
 }
 
+/// Another program opens a menu, or drags a file.
 void XWindow::ReleasePointer() {
     XUngrabPointer(m_Display, CurrentTime);
     XSync(m_Display, False);

@@ -38,22 +38,11 @@ public:
     platform::extent GetSize() const { return m_Size; }
     void Resize(platform::extent size);
 
-    /// Hands on one event. False: none waits, or the plug-in has to hear of this one first. It also happens
-    /// before each frame, wherever the thread runs messages: a host with several windows, or with a menu
-    /// open, needs neither this nor what follows.
-    bool Feed();
-    /// Returns when the user or another thread wants something, after 10 ms at most.
-    void Wait();
-    /// For `poll`, in a host that waits for several windows: each has a connection of its own. The library's
-    /// is platform::message_descriptor.
-    int GetConnection() const { return ConnectionNumber(m_Display); }
-    /// Before another program opens a menu, or drags a file: a pressed button holds the pointer.
-    void ReleasePointer();
-
     /// `draw` answers where it has drawn.
     void Paint(const std::function<platform::rect(cairo_t*)>& draw);
 
-    /// 60 times a second, also while a menu or a text box is open.
+    /// 60 times a second, wherever the thread runs messages, also while a menu or a text box is open. The
+    /// plug-in has heard by then what the user did.
     std::function<void()> onFrame;
     /// The user closes it. Afterwards the views in it are gone.
     std::function<void()> onClose;
@@ -63,11 +52,13 @@ private:
     void OpenX(const char* title);
     void WaitForPlace();
     void SelectTouches();
+    bool Feed();
     void Handle(XEvent& event);
     void Move(const XMotionEvent& event);
     void FollowButtons(unsigned state);
     void Leave(const XCrossingEvent& event);
     void Press(const XButtonEvent& event);
+    void ReleasePointer();
     void Touch(const XIDeviceEvent& event);
     void Focus(const XFocusChangeEvent& event);
     void SetFocus(bool has);

@@ -38,8 +38,7 @@ public:
     }
     /// Whether the host takes it. Meanwhile it asks for the file.
     bool Await(const char* answer) {
-        for (int i = 0; i < 1000; m_Host.Wait(), ++i) {
-            while (m_Host.Feed()) platform::run_pending();
+        for (int i = 0; i < 1000; platform::run_pending(10), ++i) {
             for (XEvent event; XPending(m_Display) > 0;) {
                 XNextEvent(m_Display, &event);
                 if (event.type == SelectionRequest) Give(event.xselectionrequest);
@@ -93,7 +92,7 @@ protected:
         EXPECT_EQ(CreatePluginView(options, view), 0);
         RegisterOsForDragAndDrop(view);
         while (platform::bounds(host.GetNative()).left < 100) // the window manager puts it into the middle
-            if (!host.Feed()) host.Wait();
+            platform::run_pending(10);
     }
     ~FileDrops() override {
         UnregisterOsForDragAndDrop(view);
@@ -112,17 +111,12 @@ protected:
         if (type == eMouseUp) ++releases;
         if (type != eMouseDown) return;
         PVMSetCapture(view);
-        host.ReleasePointer();
         std::string path = kFile;
         BeginDragFilePath(path);
         EXPECT_EQ(releases, 0) << "the handler runs still";
     }
     /// The person has a thread of its own.
     void Play(const std::function<void()>& person) {
-        host.onFrame = [this] {
-            while (host.Feed()) {
-            }
-        };
         std::atomic<bool> isDone = false;
         std::thread thread([&] {
             person();

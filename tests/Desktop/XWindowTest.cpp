@@ -21,7 +21,7 @@ TEST(XWindow, ShowsADrawingInItsPlaceThatReachesBeyondTheEdges) {
             cairo_fill(context);
             return drawn;
         });
-        while (window.Feed()) platform::run_pending();
+        platform::run_pending(50);
         const platform::rect at = platform::bounds(window.GetNative());
         return Screenshot(at.left, at.top, at.width(), at.height());
     };
@@ -34,12 +34,9 @@ TEST(XWindow, ShowsADrawingInItsPlaceThatReachesBeyondTheEdges) {
 }
 
 /// Whether it becomes so.
-template <class Condition> bool Await(XWindow& window, const Condition& isSo) {
-    for (int i = 0; i < 1000; window.Wait(), ++i) {
+template <class Condition> bool Await(const Condition& isSo) {
+    for (int i = 0; i < 1000; platform::run_pending(10), ++i)
         if (isSo()) return true;
-        while (window.Feed()) platform::run_pending();
-        platform::run_pending();
-    }
     return false;
 }
 
@@ -55,7 +52,7 @@ TEST(XWindow, HearsThePersonWhileATextBoxWaits) {
     KSPluginView* view = nullptr;
     ASSERT_EQ(CreatePluginView(options, view), 0);
     desktop.Do("search --sync --onlyvisible --name ^Second$ windowfocus --sync");
-    EXPECT_TRUE(Await(second, [&] { return platform::foreground() == second.GetNative(); }));
+    EXPECT_TRUE(Await([&] { return platform::foreground() == second.GetNative(); }));
     desktop.Do("type 12; xdotool key Return");
     KCFixedString<31> text;
     EXPECT_EQ(ActivateTextBox(view, {0, 0}, {80, 20}, text, nullptr, true, nullptr, 9, 1, nullptr, 0), 0);
@@ -69,20 +66,18 @@ TEST(XWindow, SharesTheMouseAndTheKeysWithOthers) {
     const auto turnTo = [&](XWindow& window, const std::string& name) {
         desktop.Do("search --sync --onlyvisible --name '^" + name +
                    "$' windowraise windowfocus --sync mousemove --window %1 20 20");
-        EXPECT_TRUE(Await(window, [&] { return platform::foreground() == window.GetNative(); }));
+        EXPECT_TRUE(Await([&] { return platform::foreground() == window.GetNative(); }));
     };
-    turnTo(first, "First");
+    turnTo(second, "Second");
+    turnTo(first, "First"); // the second one hears later that it has lost both
     turnTo(second, "Second");
     const platform::point before = platform::cursor_position();
     desktop.Do("mousemove_relative 10 10");
-    while (platform::cursor_position() == before)
-        if (!second.Feed()) second.Wait();
+    EXPECT_TRUE(Await([&] { return platform::cursor_position() != before; }));
     desktop.Do("mousemove_relative 20 10");
-    while (first.Feed()) { // it hears later that it has lost both
-    }
     EXPECT_EQ(platform::foreground(), second.GetNative());
     const platform::point now{before.x + 30, before.y + 20};
-    EXPECT_TRUE(Await(second, [&] { return platform::cursor_position() == now; }))
+    EXPECT_TRUE(Await([&] { return platform::cursor_position() == now; }))
         << "the first window has put the mouse back";
 }
 
@@ -145,41 +140,40 @@ TEST(XWindow, LivesInAnotherProgramsWindow) {
     const std::string find = "search --onlyvisible --name '^Outer$' ",
                       mouse = find + "mousemove --window %1 ";
     desktop.Do(find + "windowfocus --sync windowmove 600 300");
-    EXPECT_TRUE(Await(inner, [&] { return platform::bounds(inner.GetNative()).left >= 600; }));
+    EXPECT_TRUE(Await([&] { return platform::bounds(inner.GetNative()).left >= 600; }));
 
     desktop.Do(mouse + "50 50 click 1");
-    EXPECT_TRUE(Await(inner, [&] { return outer.Focus() == number; }));
+    EXPECT_TRUE(Await([&] { return outer.Focus() == number; }));
     outer.GiveBackKey(number);
     platform::key('B', true); // in a page of the plug-in
-    EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyRelease, true); }));
+    EXPECT_TRUE(Await([&] { return outer.HearsKey(KeyRelease, true); }));
     EXPECT_TRUE(outer.HearsKey(KeyPress, true));
     EXPECT_FALSE(outer.HearsKey(KeyPress, true)) << "it would go round for ever";
     desktop.Do(mouse + "250 150; xdotool keydown a");
-    EXPECT_TRUE(Await(inner, [] { return platform::key_down('A', true); }));
-    EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyPress, true); }))
-        << "there is no plug-in that uses it";
+    EXPECT_TRUE(Await([] { return platform::key_down('A', true); }));
+    EXPECT_TRUE(Await([&] { return outer.HearsKey(KeyPress, true); })) << "there is no plug-in that uses it";
     desktop.Do("keyup a click 1");
-    EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyRelease, true); }));
-    EXPECT_TRUE(Await(inner, [&] { return outer.Focus() == outer.window; }));
+    EXPECT_TRUE(Await([&] { return outer.HearsKey(KeyRelease, true); }));
+    EXPECT_TRUE(Await([&] { return outer.Focus() == outer.window; }));
     desktop.Do(mouse + "50 50; xdotool key a");
-    EXPECT_TRUE(Await(inner, [&] { return outer.HearsKey(KeyPress, false); }))
+    EXPECT_TRUE(Await([&] { return outer.HearsKey(KeyPress, false); }))
         << "nobody has clicked the plug-in again";
 
     {
         XWindow second("Second", {200, 100}, outer.place);
         desktop.Do(mouse + "50 50 click 1");
-        EXPECT_TRUE(Await(second, [&] { return outer.Focus() != outer.window; }));
+        EXPECT_TRUE(Await([&] { return outer.Focus() != outer.window; }));
     }
     EXPECT_EQ(outer.Focus(), outer.window) << "a window of the other program that hears nothing has the keys";
 
     outer.Close();
-    EXPECT_TRUE(Await(inner, [&] { return !inner.IsOpen(); }));
+    EXPECT_TRUE(Await([&] { return !inner.IsOpen(); }));
 }
 
 TEST(XWindow, ShowsThePluginsCursors) {
     const Desktop desktop;
     XWindow window("Cursor", {80, 60});
-    while (window.Feed()) platform::run_pending();
+    platform::run_pending(50);
     desktop.Do("search --sync --onlyvisible --name ^Cursor$ mousemove --window %1 40 30");
 
     // Two pixels, of which the first one is clear.
@@ -203,9 +197,9 @@ TEST(XWindow, ShowsThePluginsCursors) {
         platform::cursor* const cursor =
             platform::load_cursor({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
         platform::set_cursor(cursor);
-        EXPECT_TRUE(Await(window, isShown));
+        EXPECT_TRUE(Await(isShown));
         platform::drop_cursor(cursor);
-        EXPECT_TRUE(Await(window, [&] { return !isShown(); }));
+        EXPECT_TRUE(Await([&] { return !isShown(); }));
     }
     XCloseDisplay(display);
 }
@@ -227,7 +221,7 @@ TEST(XWindow, KnowsAllMonitors) {
         XRRFreeMonitors(monitor);
     }
     XCloseDisplay(display);
-    EXPECT_TRUE(Await(window, [] { return platform::screens().size() == 3; })) << "with the first one";
+    EXPECT_TRUE(Await([] { return platform::screens().size() == 3; })) << "with the first one";
     EXPECT_EQ(platform::screens()[0].bounds, (platform::rect{640, 0, 1280, 480}));
     EXPECT_EQ(platform::screens()[1].bounds, (platform::rect{0, 0, 640, 480}));
 }
