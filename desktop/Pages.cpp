@@ -30,8 +30,12 @@ constexpr const char* kBridge = R"((() => {
     event.preventDefault();
     event.dataTransfer.dropEffect = 'none';
   };
+  const stayLast = ({ type }) => { // behind what the page itself has here
+    window.removeEventListener(type, stay);
+    window.addEventListener(type, stay);
+  };
   // A quick drop comes without "dragover", and one on a page that takes it, or is slow, comes nevertheless.
-  for (const type of ['dragenter', 'dragover', 'drop']) window.addEventListener(type, stay);
+  for (const type of ['dragenter', 'dragover', 'drop']) window.addEventListener(type, stayLast, true);
 })();)";
 
 /// The library's number for a key that is no character.

@@ -262,11 +262,17 @@ TEST_F(FileDrops, ComeFromAPageThatAsksTheLibrary) {
     Drag("Page", 50);
     EXPECT_EQ(last, "up");
 
-    Play([&] { // and back: the page stays
+    const auto giveBack = [&] {
         desktop.Do("search --name '^Page$' mousemove --window %1 50 50 mousedown 1 sleep 0.3 "
-                   "mousemove_relative 9 9 sleep 0.3 mousemove_relative 9 9 sleep 0.3 mouseup 1 sleep 0.5");
-    });
-    EXPECT_EQ(page.NumLoads(), 1);
+                   "mousemove_relative 9 9 sleep 0.3 mousemove_relative 9 9 sleep 0.3 "
+                   "mousemove_relative 9 9 sleep 0.3 mouseup 1 sleep 0.5");
+    };
+    Play(giveBack);
+    EXPECT_EQ(page.NumLoads(), 1) << "the page stays";
+    page.Run("addEventListener('dragover', event => event.preventDefault());"
+             "addEventListener('drop', () => window.chrome.webview.postMessage('drop'));");
+    Play(giveBack);
+    EXPECT_EQ(last, "drop");
 }
 
 TEST_F(FileDrops, ComeFromThePresetBrowser) {
