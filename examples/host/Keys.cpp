@@ -191,18 +191,19 @@ void Keys::PassOn(int code, Window other) {
     }
     XKeyEvent event{}; // it has gone up already, or was pressed in a page
     event.display = m_Display;
-    for (event.keycode = 8; event.keycode < 256; ++event.keycode) {
-        if (Find(event).code != code) continue;
-        XkbStateRec state{};
-        XkbGetState(m_Display, XkbUseCoreKbd, &state);
-        event.state = XkbBuildCoreState(state.mods, state.group);
-        for (const auto& [mask, modifier] : kModifiers) // as they were when it was pressed
-            if (platform::key_down(modifier)) event.state |= mask;
-        event.root = DefaultRootWindow(m_Display);
-        event.same_screen = True;
-        for (const int type : {KeyPress, KeyRelease}) Send(type, event, other);
-        return;
-    }
+    event.root = DefaultRootWindow(m_Display);
+    event.same_screen = True;
+    XkbStateRec state{};
+    XkbGetState(m_Display, XkbUseCoreKbd, &state);
+    event.state = XkbBuildCoreState(state.mods, state.group);
+    for (const auto& [mask, modifier] : kModifiers) // as they were when it was pressed
+        if (platform::key_down(modifier)) event.state |= mask;
+    for (const bool isOnKeypad : {false, true}) // arrows and their like are there, too, but may write digits
+        for (event.keycode = 8; event.keycode < 256; ++event.keycode) {
+            if (IsKeypadKey(XLookupKeysym(&event, 0)) != isOnKeypad || Find(event).code != code) continue;
+            for (const int type : {KeyPress, KeyRelease}) Send(type, event, other);
+            return;
+        }
 }
 
 /// To the program that has made the window, whatever it listens to there.
