@@ -45,6 +45,7 @@ platform::window* PluginWindow::GetNative() const {
 }
 
 platform::extent PluginWindow::GetSize() const {
+    if (!m_GUI) return {1, 1}; // Open says why
     KURect<short> rect;
     m_GUI->GetViewRect(rect);
     const double scale = GetPixelsPerUnit(*m_GUI);

@@ -23,7 +23,7 @@ void PluginXWindow::Live() {
     if (onFrame) onFrame();
     m_Plugin.GetMeterManager().ReadFromDSP();
     m_Plugin.DoIdle(3);
-    if (!m_Plugged) return;
+    if (!GetGUI()) return;
     const platform::extent size = m_Plugged->GetSize();
     if (size != m_Window.GetSize()) {
         m_Window.Resize(size);
