@@ -29,6 +29,7 @@ void WindowThread::Run(std::promise<platform::window*> made) {
 }
 
 int64_t WindowThread::HandleMessage(platform::window* window, uint32_t number, uint64_t a, int64_t b) {
+    if (number == msg::destroy) platform::post_quit(0); // ends a menu or a text box that is still open
     if (number != msg::first_private) return platform::default_processing(window, number, a, b);
     (*reinterpret_cast<std::packaged_task<void()>*>(a))();
     return 0;
