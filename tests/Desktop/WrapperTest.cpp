@@ -39,8 +39,8 @@ TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
     const TempFolder folder;
     const ScopedEnvironment root("KELVO_PLATFORM_ROOT", folder.Text().c_str());
     const Desktop desktop;
-    const WindowThread thread;
     CairoEngine engine;
+    const WindowThread thread;
     EXPECT_THROW(thread.Do([] { Instance none(FM::KCStPath("/none.bundle", true)); }), std::runtime_error);
     const auto openMenu = [&](const std::string& track) {
         desktop.Do("search --sync --onlyvisible --name ^" + track +
