@@ -78,7 +78,7 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
     platform::set_property(m_Native, platform::native_window, reinterpret_cast<void*>(m_Window));
     platform::set_timer(m_Native, 1, 16);
     XMapRaised(m_Display, m_Window);
-    WaitForPlace();
+    if (!m_Parent) WaitForPlace();
     WatchParents();
 }
 
