@@ -1,16 +1,20 @@
 #include "ProcessCode.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace KPAPI_PROCESS_MEMORY;
 
 void ProcessCode::Attach(cALGORITHM& plugin) {
-    m_Memory[ProcessMemory::eCoefficients].resize(size_t(plugin.GetCoefsNum()));
-    m_Memory[ProcessMemory::eStates].resize(size_t(plugin.GetStatesNum()));
-    plugin.GetInitialStates(Place(ProcessMemory::eStates));
+    const auto numCoefs = size_t(plugin.GetCoefsNum());
+    std::vector<float> states(size_t(plugin.GetStatesNum()));
+    plugin.GetInitialStates(reinterpret_cast<char*>(states.data()));
     m_Info.m_SampleRate = plugin.GetSampleRate();
     if (const KCNativeProcessFunc* code = plugin.GetNativeProcessFunc())
         m_Function = code->GetMainProcessFunc();
+    const std::lock_guard lock(*m_Lock); // an open window reads meters
+    m_Memory[ProcessMemory::eCoefficients].resize(numCoefs);
+    m_Memory[ProcessMemory::eStates] = std::move(states);
 }
 
 int ProcessCode::Call(int operation, int64_t refcon, void* a, void* b, void* c) {
@@ -55,13 +59,13 @@ int ProcessCode::Allocate(const Buffer& request, Buffer*& out) {
 
 void ProcessCode::Execute(Buffer& buffer) {
     if (size_t(buffer.m_MemorySpace) >= std::size(m_Memory)) return;
-    std::vector<float>& memory = m_Memory[buffer.m_MemorySpace];
-    if (buffer.m_Offset < 0 || size_t(buffer.m_Offset) + size_t(buffer.m_Size) > memory.size()) return;
     auto* words = reinterpret_cast<float*>(buffer.m_Data);
     enum { write = 0, read = 1, readWrite = 2 };
-    float* place = memory.data() + buffer.m_Offset;
     {
         const std::lock_guard lock(*m_Lock);
+        std::vector<float>& memory = m_Memory[buffer.m_MemorySpace];
+        if (buffer.m_Offset < 0 || size_t(buffer.m_Offset) + size_t(buffer.m_Size) > memory.size()) return;
+        float* place = memory.data() + buffer.m_Offset;
         if (buffer.m_MemoryOperation == write) std::copy_n(words, buffer.m_Size, place);
         if (buffer.m_MemoryOperation == read) std::copy_n(place, buffer.m_Size, words);
         if (buffer.m_MemoryOperation == readWrite) std::swap_ranges(words, words + buffer.m_Size, place);
