@@ -6,8 +6,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <sys/eventfd.h>
-#include <unistd.h>
 
 namespace platform {
 
@@ -443,11 +441,6 @@ bool peek_message(message& m, bool remove, window* only, uint32_t first, uint32_
 bool run_pending(unsigned ms) {
     const auto until = clock::now() + milliseconds(ms);
     const int64_t start = now(); // what comes later may never end
-    {
-        lock guard(desk().mutex);
-        eventfd_t rings;
-        if (mine()->descriptor >= 0) eventfd_read(mine()->descriptor, &rings);
-    }
     for (message m;;) {
         {
             lock guard(desk().mutex);
@@ -462,13 +455,6 @@ bool run_pending(unsigned ms) {
         dispatch(m);
         if (ms && clock::now() >= until) return true;
     }
-}
-
-int message_descriptor() {
-    lock guard(desk().mutex);
-    queue& q = *mine();
-    if (q.descriptor < 0) q.descriptor = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-    return q.descriptor;
 }
 
 int64_t dispatch(const message& m) {
@@ -555,14 +541,9 @@ desktop& desk() {
 // Built before the library's start-up runs, so that it outlives the shut-down.
 [[maybe_unused]] static const desktop& built_early = desk();
 
-queue::~queue() {
-    if (descriptor >= 0) close(descriptor);
-}
-
 void queue::ring() {
     ++news;
     wake.notify_all();
-    if (descriptor >= 0) eventfd_write(descriptor, 1);
 }
 
 std::shared_ptr<queue> mine() {

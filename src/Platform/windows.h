@@ -261,9 +261,6 @@ KELVO_API int64_t dispatch(const message&);
 KELVO_API int64_t default_processing(window*, uint32_t number, uint64_t a, int64_t b);
 /// For hosts without a message loop: handles what waits, and what arrives within ms. False: it met a quit.
 KELVO_API bool run_pending(unsigned ms = 0);
-/// For hosts that wait with poll(): readable when something has arrived for the calling thread since it last
-/// called run_pending.
-KELVO_API int message_descriptor();
 
 KELVO_API uint64_t message_extra(); // touch_signature: a mouse message made from a touch
 inline constexpr uint64_t touch_signature = 0xFF515700;

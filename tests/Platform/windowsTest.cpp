@@ -9,7 +9,6 @@
 #include <atomic>
 #include <chrono>
 #include <gmock/gmock.h>
-#include <poll.h>
 #include <thread>
 
 using namespace platform;
@@ -243,16 +242,6 @@ TEST(Messages, TimersTickWhileTheThreadTakesMessages) {
     set_clock(nullptr);
     EXPECT_EQ(ticks, 3);
     EXPECT_FALSE(kill_timer(nullptr, id));
-}
-
-TEST(Messages, WakeAHostThatPolls) {
-    pollfd source{message_descriptor(), POLLIN, 0};
-    run_pending();
-    EXPECT_EQ(poll(&source, 1, 0), 0);
-    std::thread([thread = this_thread()] { post_thread(thread, msg::first_private); }).join();
-    EXPECT_EQ(poll(&source, 1, 0), 1);
-    run_pending();
-    EXPECT_EQ(poll(&source, 1, 0), 0);
 }
 
 TEST(Messages, PaintOnceForAllThatWasInvalid) {

@@ -109,12 +109,6 @@ struct queue {
     uint64_t extra = 0;
     dpi_mode awareness = dpi_mode::per_monitor_2;
 
-    int descriptor = -1; // message_descriptor
-
-    queue() = default;
-    queue(const queue&) = delete;
-    queue& operator=(const queue&) = delete;
-    ~queue();
     void ring();
 };
 
