@@ -31,7 +31,7 @@ gboolean TellFocus(GtkWidget*, GdkEvent*, Question* question) {
 /// Where the library wants it, or in the middle of the host's window.
 void Place(const Question& question, GtkRequisition size) {
     if (question.ask.contains("x")) {
-        const int scale = gdk_window_get_scale_factor(gdk_get_default_root_window());
+        const int scale = PixelsPerUnit();
         return gtk_window_move(GTK_WINDOW(question.widget), question.ask["x"].get<int>() / scale,
                                question.ask["y"].get<int>() / scale);
     }
@@ -251,8 +251,8 @@ void UpdateTree(GtkTreeView* tree, const json& control) {
     gtk_tree_path_free(path);
 }
 
-GtkWidget* MakeText(const std::string& text, bool canBeCopied) {
-    GtkWidget* label = gtk_label_new(text.c_str());
+GtkWidget* MakeText(bool canBeCopied) {
+    GtkWidget* label = gtk_label_new("");
     Wrap(label);
     gtk_label_set_selectable(GTK_LABEL(label), canBeCopied);
     return label;
@@ -277,7 +277,7 @@ GtkWidget* MakeControl(GtkDialog* dialog, const json& control) {
     }
     if (kind == "TREE") return MakeTree();
     if (kind == "ICON") return MakeIcon(control.value("text", ""));
-    if (kind != "BUTTON" && kind != "CHECK") return MakeText(control.value("text", ""), kind == "TEXT");
+    if (kind != "BUTTON" && kind != "CHECK") return MakeText(kind == "TEXT");
     GtkWidget* button = kind == "CHECK" ? gtk_check_button_new_with_label("") : gtk_button_new_with_label("");
     g_signal_connect(button, "clicked", G_CALLBACK(TellClick), nullptr);
     if (kind == "CHECK") return button;

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <string>
 
+int PixelsPerUnit() { return gdk_window_get_scale_factor(gdk_get_default_root_window()); }
+
 GtkRequisition BesideTexts(int width, int height) {
     const double scale = std::max(gdk_screen_get_resolution(gdk_screen_get_default()) / 96, 1.0);
     return {int(width * scale), int(height * scale)};
@@ -67,9 +69,6 @@ GdkRGBA Color(const json& look, const char* name) {
     const auto channel = [color](int shift) { return (color >> shift & 255) / 255.0; };
     return {channel(16), channel(8), channel(0), channel(24)};
 }
-
-/// The library counts in pixels, and GTK doesn't on a scaled display.
-int PixelsPerUnit() { return gdk_window_get_scale_factor(gdk_get_default_root_window()); }
 
 /// The line has the height that the look wants.
 void SetFont(GtkWidget* widget, const json& look) {

@@ -2,8 +2,6 @@
 
 #include "HostWindow.h"
 
-#include <gdk/gdkx.h>
-
 #include <map>
 #include <string>
 #include <vector>

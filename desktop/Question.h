@@ -38,6 +38,8 @@ void AskFile(Question& question);
 void AskDrag(Question& question);
 /// A dialog of the library, whose controls stay there: this one shows them, and tells what the user does.
 void ShowDialog(Question& question);
+/// The library counts in pixels, and GTK doesn't on a scaled display.
+int PixelsPerUnit();
 /// A size at 100 %. On some scaled displays only texts are larger, and what is beside them has to follow.
 GtkRequisition BesideTexts(int width, int height);
 /// Rows from top to bottom; two digits for each byte: red, green, blue, alpha.
