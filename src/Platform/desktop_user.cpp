@@ -16,7 +16,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <condition_variable>
 #include <deque>
 #include <map>
 #include <memory>
@@ -38,14 +37,12 @@ struct question {
 
 struct {
     std::mutex lock;
-    std::condition_variable news;
     std::map<int, std::shared_ptr<question>> open;
     int last = 0;
 } questions;
 
 void hear(const json& line) {
     const std::lock_guard guard(questions.lock);
-    questions.news.notify_all();
     for (auto& [id, q] : questions.open) {
         q->pings = 0;
         if (line.is_null()) q->answered = true; // the program has died
@@ -395,7 +392,12 @@ struct : user {
         int id = 0;
         const std::shared_ptr<question> q = start({{"ask", "paste"}}, nullptr, id);
         std::unique_lock guard(questions.lock);
-        questions.news.wait_for(guard, std::chrono::seconds(1), [&] { return q->answered; });
+        const auto until = clock::now() + std::chrono::seconds(1);
+        while (!q->answered && clock::now() < until) {
+            guard.unlock();
+            inner::serve_senders(1); // the text may come from this process, whose thread waits for this one
+            guard.lock();
+        }
         const std::string text = q->answer.is_string() ? q->answer.get<std::string>() : "";
         guard.unlock();
         end(id);

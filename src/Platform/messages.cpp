@@ -578,6 +578,13 @@ int64_t deliver(window* w, uint32_t number, uint64_t a, int64_t b) {
     return call_next(c, number, a, b);
 }
 
+void serve_senders(unsigned ms) {
+    lock guard(desk().mutex);
+    const auto q = mine();
+    wait_for_news(guard, *q, clock::now() + milliseconds(ms));
+    serve(guard, *q);
+}
+
 void notify(window* w, uint32_t number, uint64_t a, int64_t b) {
     if (is_own(w))
         deliver(w, number, a, b);

@@ -51,7 +51,8 @@ struct KELVO_API user {
     /// Returns once it is dropped.
     virtual effect drag(data_object&);
     virtual void beep();
-    /// The text that programs exchange. The default keeps it in this process. Neither runs messages.
+    /// The text that programs exchange. The default keeps it in this process. Neither runs messages, but
+    /// `paste` may answer what other threads send.
     virtual void copy(const std::string& text);
     virtual std::string paste(); // empty: there is no text
 };

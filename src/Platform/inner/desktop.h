@@ -172,6 +172,8 @@ int64_t deliver(window*, uint32_t number, uint64_t a, int64_t b);
 /// Like deliver; a window of another thread gets it as soon as that thread takes messages.
 void notify(window*, uint32_t number, uint64_t a, int64_t b);
 void run_there(window*, void (*task)(window*));
+/// For so long, does only what other threads send to this one's windows.
+void serve_senders(unsigned ms);
 /// Brings a top-level window to the front; null: nobody.
 void activate(window*, bool by_click = false, bool away = false);
 /// Gives the focus to whoever in this top-level window had it last.
