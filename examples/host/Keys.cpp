@@ -138,8 +138,8 @@ Keys::Key Keys::Find(XKeyEvent& event) const {
     return {keys::text, false};
 }
 
-void Keys::FollowModifiers(unsigned state) const {
-    if (!m_HasFocus) return;
+void Keys::FollowModifiers(unsigned state, bool isPressed) const {
+    if (!m_HasFocus && !isPressed) return;
     for (const auto& [mask, code] : kModifiers)
         if (platform::key_down(code, true) != bool(state & mask)) platform::key(code, state & mask);
 }

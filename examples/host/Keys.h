@@ -16,7 +16,8 @@ public:
     /// Gives a key (platform::keys) that the plug-in doesn't use to another program's window.
     void PassOn(int code, Window other);
     /// By the state that each event has: a menu of another program keeps presses and releases to itself.
-    void FollowModifiers(unsigned state) const;
+    /// Without the focus only while the mouse is pressed: some window managers give none at a Ctrl+click.
+    void FollowModifiers(unsigned state, bool isPressed = false) const;
     /// Without the focus, releases go to other windows: what is held counts as released.
     void SetFocus(bool has);
 

@@ -239,7 +239,7 @@ void XWindow::Handle(XEvent& event) {
 void XWindow::Move(const XMotionEvent& event) {
     m_HasMouse = true;
     if (long(event.serial - m_FirstMotion) < 0) return;
-    m_Keys->FollowModifiers(event.state);
+    m_Keys->FollowModifiers(event.state, event.state & (Button1Mask | Button2Mask | Button3Mask));
     FollowButtons(event.state);
     platform::mouse(m_Native, mouse_kind::move, {event.x, event.y});
     m_Pointer = platform::cursor_position();
@@ -267,7 +267,7 @@ void XWindow::Leave(const XCrossingEvent& event) {
 
 void XWindow::Press(const XButtonEvent& event) {
     if (event.type == ButtonPress && event.button <= Button3) TakeFocus();
-    m_Keys->FollowModifiers(event.state);
+    m_Keys->FollowModifiers(event.state, true);
     const point at{event.x, event.y};
     if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
         platform::mouse(m_Native, mouse_kind::move, at); // the wheel turns at the cursor
