@@ -102,6 +102,13 @@ TEST_F(GUIEvents, ADragIsEndless) {
     EXPECT_EQ(platform::capture(), nullptr);
 }
 
+TEST_F(GUIEvents, TheCursorDoesNotCreepWithClicks) {
+    gui->SetGuiScalingFactor(1.25);
+    Press(138, 138);
+    Release(138, 138);
+    EXPECT_EQ(platform::cursor_position(), (platform::point{138, 138}));
+}
+
 TEST_F(GUIEvents, PlacesFollowTheSizeOfTheGUI) {
     platform::place(view.window, {0, 0, 800, 600});
     gui->SetGuiScalingFactor(2.0);
