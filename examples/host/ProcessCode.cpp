@@ -5,16 +5,24 @@
 
 using namespace KPAPI_PROCESS_MEMORY;
 
+ProcessCode::Lock::Lock() {
+    pthread_mutexattr_t attributes;
+    pthread_mutexattr_init(&attributes);
+    pthread_mutexattr_setprotocol(&attributes, PTHREAD_PRIO_INHERIT);
+    pthread_mutex_init(&m_Mutex, &attributes);
+    pthread_mutexattr_destroy(&attributes);
+}
+
 void ProcessCode::Attach(cALGORITHM& plugin) {
-    const auto numCoefs = size_t(plugin.GetCoefsNum());
+    const KCAlgorithmLocker instance(plugin); // others turn its parameters meanwhile
     std::vector<float> states(size_t(plugin.GetStatesNum()));
     plugin.GetInitialStates(reinterpret_cast<char*>(states.data()));
+    const std::lock_guard lock(m_Lock); // an open window reads meters
+    m_Memory[ProcessMemory::eCoefficients].resize(size_t(plugin.GetCoefsNum()));
+    m_Memory[ProcessMemory::eStates] = std::move(states);
     m_Info.m_SampleRate = plugin.GetSampleRate();
     if (const KCNativeProcessFunc* code = plugin.GetNativeProcessFunc())
         m_Function = code->GetMainProcessFunc();
-    const std::lock_guard lock(*m_Lock); // an open window reads meters
-    m_Memory[ProcessMemory::eCoefficients].resize(numCoefs);
-    m_Memory[ProcessMemory::eStates] = std::move(states);
 }
 
 int ProcessCode::Call(int operation, int64_t refcon, void* a, void* b, void* c) {
@@ -23,9 +31,7 @@ int ProcessCode::Call(int operation, int64_t refcon, void* a, void* b, void* c) 
     switch (operation) {
     case eHostAllocate: return self.Allocate(*chain, *static_cast<Buffer**>(c));
     case eHostExecute:
-    case eHostExecuteNow:
-        for (; chain; chain = chain->m_Next) self.Execute(*chain);
-        return 0;
+    case eHostExecuteNow: self.Execute(chain); return 0;
     case eHostChain: {
         Buffer* last = chain;
         while (last && last->m_Next) last = last->m_Next;
@@ -57,25 +63,29 @@ int ProcessCode::Allocate(const Buffer& request, Buffer*& out) {
     return 0;
 }
 
-void ProcessCode::Execute(Buffer& buffer) {
-    if (size_t(buffer.m_MemorySpace) >= std::size(m_Memory)) return;
-    auto* words = reinterpret_cast<float*>(buffer.m_Data);
-    enum { write = 0, read = 1, readWrite = 2 };
+void ProcessCode::Execute(Buffer* chain) {
     {
-        const std::lock_guard lock(*m_Lock);
-        std::vector<float>& memory = m_Memory[buffer.m_MemorySpace];
-        if (buffer.m_Offset < 0 || size_t(buffer.m_Offset) + size_t(buffer.m_Size) > memory.size()) return;
-        float* place = memory.data() + buffer.m_Offset;
-        if (buffer.m_MemoryOperation == write) std::copy_n(words, buffer.m_Size, place);
-        if (buffer.m_MemoryOperation == read) std::copy_n(place, buffer.m_Size, words);
-        if (buffer.m_MemoryOperation == readWrite) std::swap_ranges(words, words + buffer.m_Size, place);
+        const std::lock_guard lock(m_Lock); // a block hears all of a change, or nothing yet
+        for (Buffer* buffer = chain; buffer; buffer = buffer->m_Next) Move(*buffer);
     }
-    if (onBuffer) onBuffer(buffer);
+    for (; onBuffer && chain; chain = chain->m_Next) onBuffer(*chain);
+}
+
+void ProcessCode::Move(Buffer& buffer) {
+    if (size_t(buffer.m_MemorySpace) >= std::size(m_Memory)) return;
+    std::vector<float>& memory = m_Memory[buffer.m_MemorySpace];
+    if (buffer.m_Offset < 0 || size_t(buffer.m_Offset) + size_t(buffer.m_Size) > memory.size()) return;
+    auto* words = reinterpret_cast<float*>(buffer.m_Data);
+    float* place = memory.data() + buffer.m_Offset;
+    enum { write = 0, read = 1, readWrite = 2 };
+    if (buffer.m_MemoryOperation == write) std::copy_n(words, buffer.m_Size, place);
+    if (buffer.m_MemoryOperation == read) std::copy_n(place, buffer.m_Size, words);
+    if (buffer.m_MemoryOperation == readWrite) std::swap_ranges(words, words + buffer.m_Size, place);
 }
 
 bool ProcessCode::Run(std::span<KelvoSoundBuf> inputs, std::span<KelvoSoundBuf> outputs, int numSamples) {
     if (!m_Function) return false;
-    const std::lock_guard lock(*m_Lock);
+    const std::lock_guard lock(m_Lock);
     m_Info.m_NumSamples = numSamples;
     m_Function(inputs.data(), int(inputs.size()), numSamples, outputs.data(), int(outputs.size()),
                &numSamples, Place(ProcessMemory::eCoefficients), Place(ProcessMemory::eStates), nullptr,

@@ -3,8 +3,8 @@
 #include <Algorithm/Algorithm.h>
 
 #include <functional>
-#include <memory>
 #include <mutex>
+#include <pthread.h>
 #include <span>
 #include <vector>
 
@@ -32,12 +32,26 @@ public:
 private:
     using Buffer = KPAPI_PROCESS_MEMORY::BUFFER_HEADER;
 
+    /// Who has it while the sound waits for it is as urgent as the sound. A std::mutex can't do that.
+    class Lock {
+    public:
+        Lock();
+        Lock(const Lock&) : Lock() {}
+        Lock& operator=(const Lock&) = delete;
+        ~Lock() { pthread_mutex_destroy(&m_Mutex); }
+        void lock() { pthread_mutex_lock(&m_Mutex); }
+        void unlock() { pthread_mutex_unlock(&m_Mutex); }
+
+    private:
+        pthread_mutex_t m_Mutex;
+    };
+
     int Allocate(const Buffer& request, Buffer*& out);
-    void Execute(Buffer& buffer);
+    void Execute(Buffer* chain);
+    void Move(Buffer& buffer);
     char* Place(int memorySpace) { return reinterpret_cast<char*>(m_Memory[memorySpace].data()); }
 
-    /// Guards the memory: the sound is made on a thread of its own. Copies share it.
-    std::shared_ptr<std::mutex> m_Lock = std::make_shared<std::mutex>();
+    Lock m_Lock; ///< guards the memory: the sound is made on a thread of its own
     KCNativeProcessFunc::MainProcessFunc m_Function = nullptr;
     KPAPI_PROCESS_MEMORY::sNativeShellInfo m_Info = {};
     std::vector<float> m_Memory[2]; ///< states and coefficients

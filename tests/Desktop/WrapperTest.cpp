@@ -79,4 +79,24 @@ TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
     openMenu("Stays"); // the last one takes the plug-in's module with it
 }
 
+TEST(Wrapper, HearsAllOfAChangeAtOnce) {
+    const TempFolder folder;
+    const ScopedEnvironment root("KELVO_PLATFORM_ROOT", folder.Text().c_str());
+    Instance instance(FM::KCStPath(KELVO_BUILD "/Equaliser.bundle", true));
+    cALGORITHM& plugin = instance.GetPlugin();
+    std::vector<float> heard;
+    instance.GetCode().onBuffer = [&](const KTBuffers&) {
+        ProcessCode copy = instance.GetCode(); // with the same states each time
+        float sample = 1;
+        KPAPI_PROCESS_MEMORY::KelvoSoundBuf sound{&sample};
+        copy.Run({&sound, 1}, {&sound, 1}, 1);
+        heard.push_back(sample);
+    };
+    KTBuffers* chain = plugin.ChainBufs(plugin.UpdateParamRealWorld(plugin.GetParamIDFromName("Mid Gain"), 6),
+                                        plugin.UpdateParamRealWorld(plugin.GetParamIDFromName("Output"), -6));
+    plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
+    ASSERT_EQ(heard.size(), 2u);
+    EXPECT_EQ(heard[0], heard[1]);
+}
+
 } // namespace
