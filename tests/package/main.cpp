@@ -3,20 +3,24 @@
 
 #include "Instance.h"
 
-/// The smallest plug-in, as its host hears it: 6 dB more are twice as loud; bypassed, all comes out as it
-/// was.
+/// The smallest plug-in, as its host hears it: 6 dB more are twice as loud, left and right, at any sample
+/// rate; bypassed, all comes out as it was.
 static bool IsGainLiving(const char* file) {
     Instance instance{FM::KCStPath(file)};
     cALGORITHM& plugin = instance.GetPlugin();
     const auto hear = [&] {
-        float sample = 0.25f, heard = 0;
-        KPAPI_PROCESS_MEMORY::KelvoSoundBuf input{&sample}, output{&heard};
-        instance.GetCode().Run({&input, 1}, {&output, 1}, 1);
-        return heard;
+        float samples[] = {0.25f, -0.125f}, heard[2] = {};
+        KPAPI_PROCESS_MEMORY::KelvoSoundBuf inputs[] = {{samples}, {samples + 1}},
+                                            outputs[] = {{heard}, {heard + 1}};
+        instance.GetCode().Run(inputs, outputs, 1);
+        return heard[1] == heard[0] / -2 ? heard[0] : 0;
     };
     KTBuffers* chain = plugin.UpdateParamRealWorld(0, 6);
     plugin.SendAndFreeBuffers(chain, KPAPI_PROCESS_MEMORY::eHostExecute, true);
     plugin.DoIdle(kRefreshDisplay);
+    plugin.ChangeSampleRate(96000);
+    instance.GetCode().Attach(plugin);
+    plugin.UpdateDSPCoefs(true);
     const float loud = hear();
     const bool isLoud = loud > 0.49f && loud < 0.5f && plugin.GetParam(0)->GetStringValue() == "6.0 dB";
     if (!isLoud) std::printf("%g %s\n", loud, plugin.GetParam(0)->GetStringValue().c_str());
