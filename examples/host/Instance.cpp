@@ -39,6 +39,7 @@ void Check(int error, const char* what) {
 } // namespace
 
 Instance::Instance(const FM::KCStPath& path) : Instance() { // which makes a failure end what there is
+    if (!path.IsExist()) throw std::runtime_error("doesn't exist");
     m_Bundle.SetUseCaching(false);
     int error = m_Bundle.Load(path);
     // With the module, in which the plug-in's dialogs are.
