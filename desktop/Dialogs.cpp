@@ -295,9 +295,13 @@ void UpdateControl(GtkWidget* widget, const json& control) {
     gtk_widget_set_visible(widget, !control.value("hidden", false));
     gtk_widget_set_no_show_all(widget, control.value("hidden", false));
     if (GTK_IS_ENTRY(widget)) {
-        if (text != gtk_entry_get_text(GTK_ENTRY(widget))) {
+        const std::string shown = gtk_entry_get_text(GTK_ENTRY(widget));
+        if (text != shown && control.value("before", shown) == shown) { // else the user has typed on
+            const int behindCaret = gtk_entry_get_text_length(GTK_ENTRY(widget)) -
+                                    gtk_editable_get_position(GTK_EDITABLE(widget));
             gtk_entry_set_text(GTK_ENTRY(widget), text.c_str());
-            gtk_editable_set_position(GTK_EDITABLE(widget), -1);
+            gtk_editable_set_position(GTK_EDITABLE(widget),
+                                      gtk_entry_get_text_length(GTK_ENTRY(widget)) - behindCaret);
         }
         gtk_editable_set_editable(GTK_EDITABLE(widget), !control.value("read_only", false));
     }

@@ -327,9 +327,13 @@ void run_mirror(window* dialog) {
         if (!is_window(dialog)) return;
     }
     json controls = describe_dialog(dialog);
-    json changed = json::array(); // no others: the user may have typed on in a field
-    for (const json& control : controls)
-        if (std::ranges::find(m.controls, control) == m.controls.end()) changed.push_back(control);
+    json changed = json::array();
+    for (const json& control : controls) {
+        if (std::ranges::find(m.controls, control) != m.controls.end()) continue;
+        changed.push_back(control);
+        for (const json& before : m.controls) // the user may have typed on since
+            if (before["id"] == control["id"]) changed.back()["before"] = before["text"];
+    }
     m.controls = std::move(controls);
     if (!changed.empty()) helper().tell({{"id", m.id}, {"ask", "update"}, {"controls", changed}});
 }

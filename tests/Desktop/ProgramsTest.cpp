@@ -196,13 +196,19 @@ TEST_F(DesktopPrograms, KeepWhatIsTypedWhileTheDialogChanges) {
         return platform::run_dialog(filter, owner, [&](window* dialog, uint32_t number, uint64_t a, int64_t) {
             if (number != platform::msg::command) return false;
             if (a == platform::command_cancel) platform::end_dialog(dialog, 1);
-            text = platform::title(platform::item(dialog, 2));
+            window* const field = platform::item(dialog, 2);
+            text = platform::title(field);
+            if (text.ends_with('!')) { // which it refuses
+                text.pop_back();
+                platform::set_title(field, text.c_str());
+                platform::select(field, {int(text.size()), int(text.size())});
+            }
             platform::set_title(platform::item(dialog, 3), ("Found: " + text).c_str());
             std::this_thread::sleep_for(std::chrono::milliseconds(10)); // many are searched
             return true;
         });
     };
-    While(Window("Filter") + "type --delay 15 'typed quickly'; xdotool key Escape", run);
+    While(Window("Filter") + "type --delay 15 't!yped! qu!ick!ly'; xdotool key Escape", run);
     EXPECT_EQ(text, "typed quickly");
 }
 
