@@ -11,11 +11,35 @@
 namespace {
 
 /// Long texts have several lines, also without blanks.
-void Wrap(GtkWidget* label, gpointer = nullptr) {
+void SetText(GtkWidget* label, const std::string& text) {
     constexpr int kCharacters = 60;
     gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
     gtk_label_set_line_wrap_mode(GTK_LABEL(label), PANGO_WRAP_WORD_CHAR);
     gtk_label_set_max_width_chars(GTK_LABEL(label), kCharacters);
+    gtk_label_set_text(GTK_LABEL(label), text.c_str());
+    gtk_widget_set_size_request(label, -1, -1);
+    int width = 0;
+    gtk_widget_get_preferred_width(label, nullptr, &width);
+    gtk_widget_set_size_request(label, width, -1); // or the dialog is as high as narrower lines would need
+}
+
+/// A dialog's texts and controls. What the screen has no room for scrolls, and the buttons stay below.
+GtkBox* MakeColumn(const Question& question) {
+    GdkRectangle screen;
+    gdk_monitor_get_workarea(gdk_display_get_monitor_at_window(gdk_display_get_default(), question.owner),
+                             &screen);
+    GtkWidget* const column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+    GtkWidget* const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), FALSE); // its bar is seen
+    gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), TRUE);
+    gtk_scrolled_window_set_max_content_height(GTK_SCROLLED_WINDOW(scrolled), screen.height * 3 / 4);
+    gtk_widget_set_can_focus(scrolled, FALSE); // a field has it, or the default button
+    gtk_container_add(GTK_CONTAINER(scrolled), column);
+    gtk_container_set_border_width(GTK_CONTAINER(question.widget), 8);
+    gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(question.widget))), scrolled, TRUE,
+                       TRUE, 0);
+    return GTK_BOX(column);
 }
 
 gboolean TellShown(GtkWidget*, GdkEvent*, Question* question) {
@@ -133,15 +157,16 @@ void AddFilters(GtkFileChooser* chooser, const json& types) {
 } // namespace
 
 void AskMessage(Question& question) {
-    question.Show(
-        gtk_message_dialog_new(nullptr, GTK_DIALOG_MODAL, GTK_MESSAGE_INFO,
-                               question.ask.value("cancel", false) ? GTK_BUTTONS_OK_CANCEL : GTK_BUTTONS_OK,
-                               "%s", question.ask.value("text", "").c_str()));
-    gtk_container_foreach(
-        GTK_CONTAINER(gtk_message_dialog_get_message_area(GTK_MESSAGE_DIALOG(question.widget))), Wrap,
-        nullptr);
-    gtk_dialog_set_default_response(GTK_DIALOG(question.widget), GTK_RESPONSE_OK); // or Return cancels
-    g_signal_connect(question.widget, "response", G_CALLBACK(AnswerMessage), &question);
+    question.Show(gtk_dialog_new());
+    GtkDialog* const dialog = GTK_DIALOG(question.widget);
+    GtkWidget* const text = gtk_label_new(nullptr);
+    gtk_widget_show(text); // or it has no size
+    gtk_box_pack_start(MakeColumn(question), text, TRUE, TRUE, 8);
+    SetText(text, question.ask.value("text", ""));
+    if (question.ask.value("cancel", false)) gtk_dialog_add_button(dialog, "_Cancel", GTK_RESPONSE_CANCEL);
+    gtk_dialog_add_button(dialog, "_OK", GTK_RESPONSE_OK);
+    gtk_dialog_set_default_response(dialog, GTK_RESPONSE_OK); // or Return cancels
+    g_signal_connect(dialog, "response", G_CALLBACK(AnswerMessage), &question);
     ShowOver(question);
 }
 
@@ -251,13 +276,6 @@ void UpdateTree(GtkTreeView* tree, const json& control) {
     gtk_tree_path_free(path);
 }
 
-GtkWidget* MakeText(bool canBeCopied) {
-    GtkWidget* label = gtk_label_new("");
-    Wrap(label);
-    gtk_label_set_selectable(GTK_LABEL(label), canBeCopied);
-    return label;
-}
-
 GtkWidget* MakeIcon(const std::string& file) {
     const GtkRequisition size = BesideTexts(64, 64);
     GdkPixbuf* pixels = gdk_pixbuf_new_from_file_at_size(file.c_str(), size.width, size.height, nullptr);
@@ -271,13 +289,14 @@ GtkWidget* MakeControl(GtkDialog* dialog, const json& control) {
     if (kind == "EDIT") {
         GtkWidget* entry = gtk_entry_new();
         gtk_entry_set_activates_default(GTK_ENTRY(entry), TRUE);
+        gtk_entry_set_width_chars(GTK_ENTRY(entry), 30); // most names
         g_signal_connect(entry, "changed", G_CALLBACK(TellText), nullptr);
         g_signal_connect(entry, "key-press-event", G_CALLBACK(TellKey), nullptr);
         return entry;
     }
     if (kind == "TREE") return MakeTree();
     if (kind == "ICON") return MakeIcon(control.value("text", ""));
-    if (kind != "BUTTON" && kind != "CHECK") return MakeText(kind == "TEXT");
+    if (kind != "BUTTON" && kind != "CHECK") return gtk_label_new(nullptr);
     GtkWidget* button = kind == "CHECK" ? gtk_check_button_new_with_label("") : gtk_button_new_with_label("");
     g_signal_connect(button, "clicked", G_CALLBACK(TellClick), nullptr);
     if (kind == "CHECK") return button;
@@ -305,7 +324,7 @@ void UpdateControl(GtkWidget* widget, const json& control) {
         }
         gtk_editable_set_editable(GTK_EDITABLE(widget), !control.value("read_only", false));
     }
-    if (GTK_IS_LABEL(widget)) gtk_label_set_text(GTK_LABEL(widget), text.c_str());
+    if (GTK_IS_LABEL(widget)) SetText(widget, text);
     if (GTK_IS_BUTTON(widget)) gtk_button_set_label(GTK_BUTTON(widget), text.c_str());
     if (GTK_IS_CHECK_BUTTON(widget))
         gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(widget), control.value("checked", false));
@@ -314,19 +333,12 @@ void UpdateControl(GtkWidget* widget, const json& control) {
     if (control.value("focus", false) && !gtk_widget_has_focus(widget)) gtk_widget_grab_focus(widget);
 }
 
-/// Trees and long texts scroll, and the rest stands in a column.
+/// Trees scroll by themselves.
 void AddToColumn(GtkBox* column, GtkWidget* widget) {
-    const bool isText = GTK_IS_LABEL(widget) && gtk_label_get_selectable(GTK_LABEL(widget));
-    if (!isText && !GTK_IS_TREE_VIEW(widget)) return gtk_box_pack_start(column, widget, FALSE, FALSE, 4);
+    if (!GTK_IS_TREE_VIEW(widget)) return gtk_box_pack_start(column, widget, FALSE, FALSE, 4);
     GtkWidget* scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     const GtkRequisition size = BesideTexts(380, 320);
-    if (isText) {
-        gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
-        gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), TRUE);
-        gtk_scrolled_window_set_max_content_height(GTK_SCROLLED_WINDOW(scrolled), size.height);
-    } else {
-        gtk_widget_set_size_request(scrolled, size.width, size.height);
-    }
+    gtk_widget_set_size_request(scrolled, size.width, size.height);
     gtk_container_add(GTK_CONTAINER(scrolled), widget);
     gtk_box_pack_start(column, scrolled, TRUE, TRUE, 4);
 }
@@ -335,21 +347,23 @@ void TellClosed(GtkDialog*, int, Question* question) { Tell({{"id", question->id
 
 std::string NameOf(const json& control) { return "control" + std::to_string(control.at("id").get<int>()); }
 
+gpointer FindControl(const Question& question, const json& control) {
+    return g_object_get_data(G_OBJECT(question.widget), NameOf(control).c_str());
+}
+
 } // namespace
 
 void UpdateDialog(Question& question, const json& controls) {
     g_IsUpdating = true;
     for (const json& control : controls)
-        if (gpointer widget = g_object_get_data(G_OBJECT(question.widget), NameOf(control).c_str()))
-            UpdateControl(GTK_WIDGET(widget), control);
+        if (gpointer widget = FindControl(question, control)) UpdateControl(GTK_WIDGET(widget), control);
     g_IsUpdating = false;
 }
 
 void ShowDialog(Question& question) {
     question.Show(gtk_dialog_new());
     GtkDialog* const dialog = GTK_DIALOG(question.widget);
-    GtkBox* const column = GTK_BOX(gtk_dialog_get_content_area(dialog));
-    gtk_container_set_border_width(GTK_CONTAINER(dialog), 8);
+    GtkBox* const column = MakeColumn(question);
     if (question.ask.contains("picture")) AddToColumn(column, MakePicture(question.ask["picture"]));
     for (const json& control : question.ask.at("controls")) {
         GtkWidget* const widget = MakeControl(dialog, control);
@@ -363,7 +377,7 @@ void ShowDialog(Question& question) {
     g_signal_connect(dialog, "delete-event", G_CALLBACK(gtk_true), nullptr);
     UpdateDialog(question, question.ask["controls"]); // the texts make its size, and the focus selects one
     ShowOver(question);
-    // A text without a field or a button beside it would show a caret.
-    if (GTK_IS_LABEL(gtk_window_get_focus(GTK_WINDOW(dialog))))
-        gtk_window_set_focus(GTK_WINDOW(dialog), nullptr);
+    for (const json& control : question.ask["controls"]) // by now another control has the focus, or none
+        if (control["kind"] == "TEXT")
+            gtk_label_set_selectable(GTK_LABEL(FindControl(question, control)), TRUE);
 }

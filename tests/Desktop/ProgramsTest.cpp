@@ -43,6 +43,16 @@ protected:
     static std::string Window(const std::string& title) {
         return "search --sync --onlyvisible --name '^" + title + "$' windowfocus --sync; xdotool ";
     }
+    /// Of the dialog that the call shows, which Escape ends.
+    template <class Call> int HeightOf(const std::string& title, const Call& call) {
+        const std::string place = m_Folder.Text() + "/place";
+        While(Window(title) + "getwindowfocus getwindowgeometry --shell >" + place + "; xdotool key Escape",
+              call);
+        std::ifstream lines(place);
+        for (std::string text; std::getline(lines, text);)
+            if (text.starts_with("HEIGHT=")) return std::stoi(text.substr(7));
+        return 0;
+    }
     static std::string Menu() { return "search --sync --onlyvisible --name ^Menu$; xdotool "; }
 
     TempFolder m_Folder;
@@ -270,7 +280,6 @@ TEST_F(DesktopPrograms, ShowLongTextsAndPictures) {
                       {0, 0, 200, 90},
                       line + "\r\n" + line + "\r\n" + line,
                       platform::style::edit_multi_line | platform::style::edit_read_only}}};
-    const std::string size = m_Folder.Text() + "/size";
     const auto run = [&] {
         return platform::run_dialog(about, owner, [&](window* dialog, uint32_t number, uint64_t, int64_t) {
             if (number == platform::msg::dialog_start) platform::set_property(dialog, "picture", &picture);
@@ -278,13 +287,17 @@ TEST_F(DesktopPrograms, ShowLongTextsAndPictures) {
             return number == platform::msg::command;
         });
     };
-    While(Window("About") + "getwindowfocus getwindowgeometry --shell >" + size + "; xdotool key Escape",
-          run);
-    std::ifstream lines(size);
-    int height = 0;
-    for (std::string text; std::getline(lines, text);)
-        if (text.starts_with("HEIGHT=")) height = std::stoi(text.substr(7));
-    EXPECT_GT(height, 200 + 3 * 14);
+    EXPECT_GT(HeightOf("About", run), 200 + 3 * 14);
+}
+
+TEST_F(DesktopPrograms, ShowLongMessages) {
+    const auto ask = [&](const std::string& text) {
+        return HeightOf("Long", [&] { return platform::message_box(owner, "Long", text.c_str(), true); });
+    };
+    std::string lines;
+    for (int i = 0; i < 200; ++i) lines += "line\n";
+    EXPECT_LT(ask(lines), 750) << "the screen has its buttons, too";
+    EXPECT_LT(ask(std::string(600, 'x')), 300) << "ten lines";
 }
 
 TEST_F(DesktopPrograms, AreDoneWithoutWhenTheyHang) {
