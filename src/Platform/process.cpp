@@ -276,11 +276,15 @@ static bool open_on_desktop(const char* url_or_path, bool select) {
     std::string target = url_or_path;
     if (select && select_in_file_manager(target)) return true;
     if (select) target = target.substr(0, std::max<size_t>(target.rfind('/'), 1));
-    // Who has no program for it ends at once, with an error. On some desktops it runs as long as the viewer.
-    outcome result;
-    const bool opened = run({"xdg-open", target}, {}, 1000, result, 0) ? result.code.value_or(0) == 0
-                                                                       : last_error() == error_timeout;
-    return opened || fail(error_general);
+    // Both end with an error when there is no program for it. The second one may run as long as the viewer.
+    for (words opener : {words{"gio", "open"}, words{"xdg-open"}}) {
+        opener.push_back(target);
+        outcome result;
+        if (run(std::move(opener), {}, 1000, result, 0) ? result.code.value_or(0) == 0
+                                                        : last_error() == error_timeout)
+            return true;
+    }
+    return fail(error_general);
 }
 
 static constinit std::atomic<desktop_opener> g_opener{open_on_desktop};

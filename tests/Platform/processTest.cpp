@@ -108,11 +108,15 @@ TEST_F(Process, TheDesktopGetsOneWholeArgument) {
 
 TEST_F(Process, WithoutAViewerADocumentIsNotOpened) {
     const ScopedEnvironment path("PATH", (folder.Text() + ":/usr/bin:/bin").c_str());
+    Script("gio", "exit 2");
     Script("xdg-open", "exit 3");
     EXPECT_FALSE(open_with_desktop("/a.pdf"));
     EXPECT_EQ(last_error(), error_general);
     Script("xdg-open", "sleep 2");
     EXPECT_TRUE(open_with_desktop("/a.pdf")) << "it is the viewer";
+    Script("gio", "[ \"$*\" = 'open /a b.pdf' ]");
+    Script("xdg-open", "exit 3");
+    EXPECT_TRUE(open_with_desktop("/a b.pdf"));
 }
 
 TEST(Memory, Figures) {
