@@ -43,14 +43,14 @@ protected:
     static std::string Window(const std::string& title) {
         return "search --sync --onlyvisible --name '^" + title + "$' windowfocus --sync; xdotool ";
     }
-    /// Of the dialog that the call shows, which Escape ends.
-    template <class Call> int HeightOf(const std::string& title, const Call& call) {
+    /// "X", "HEIGHT" and so on of the dialog that the call shows, which Escape ends.
+    template <class Call> int Measure(const std::string& what, const std::string& title, const Call& call) {
         const std::string place = m_Folder.Text() + "/place";
         While(Window(title) + "getwindowfocus getwindowgeometry --shell >" + place + "; xdotool key Escape",
               call);
         std::ifstream lines(place);
         for (std::string text; std::getline(lines, text);)
-            if (text.starts_with("HEIGHT=")) return std::stoi(text.substr(7));
+            if (text.starts_with(what + "=")) return std::stoi(text.substr(what.size() + 1));
         return 0;
     }
     static std::string Menu() { return "search --sync --onlyvisible --name ^Menu$; xdotool "; }
@@ -85,8 +85,12 @@ TEST_F(DesktopPrograms, AskThePersonThere) {
         .kind = platform::file_request::kind::save, .owner = owner, .title = "Save It"};
     request.folder = folder.Text();
     request.extension = "xps";
-    EXPECT_TRUE(While(Window("Save It") + "type --delay 20 'My Sound'; xdotool " + Desktop::Accept("Save It"),
-                      [&] { return platform::file_dialog(request, path, chosen); }));
+    request.name = "Old Name"; // typed anew, also in a full folder
+    folder.Write("Old Name.xps", "");
+    for (int i = 0; i < 500; ++i) folder.Write("Sound " + std::to_string(i) + ".xps", "");
+    EXPECT_TRUE(
+        While(Window("Save It") + "sleep 1 type --delay 20 'My Sound'; xdotool " + Desktop::Accept("Save It"),
+              [&] { return platform::file_dialog(request, path, chosen); }));
     EXPECT_TRUE(chosen);
     EXPECT_EQ(path, folder / "My Sound.xps");
 
@@ -287,12 +291,28 @@ TEST_F(DesktopPrograms, ShowLongTextsAndPictures) {
             return number == platform::msg::command;
         });
     };
-    EXPECT_GT(HeightOf("About", run), 200 + 3 * 14);
+    EXPECT_GT(Measure("HEIGHT", "About", run), 200 + 3 * 14);
+}
+
+TEST_F(DesktopPrograms, ShowADialogInItsPlace) {
+    const platform::dialog empty{.size = {200, 90}, .title = "Placed"};
+    const auto run = [&] {
+        return platform::run_dialog(empty, owner, [](window* dialog, uint32_t number, uint64_t, int64_t) {
+            if (number == platform::msg::dialog_start) {
+                platform::place(dialog, {700, 300, 700, 300}, platform::place_no_size);
+                platform::set_property(dialog, "placed", dialog);
+            }
+            if (number == platform::msg::command) platform::end_dialog(dialog, 1);
+            return number == platform::msg::command;
+        });
+    };
+    EXPECT_NEAR(Measure("X", "Placed", run), 700, 10) << "a frame is around it";
 }
 
 TEST_F(DesktopPrograms, ShowLongMessages) {
     const auto ask = [&](const std::string& text) {
-        return HeightOf("Long", [&] { return platform::message_box(owner, "Long", text.c_str(), true); });
+        return Measure("HEIGHT", "Long",
+                       [&] { return platform::message_box(owner, "Long", text.c_str(), true); });
     };
     std::string lines;
     for (int i = 0; i < 200; ++i) lines += "line\n";
