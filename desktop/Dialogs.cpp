@@ -23,17 +23,23 @@ void SetText(GtkWidget* label, const std::string& text) {
     gtk_widget_set_size_request(label, width, -1); // or the dialog is as high as narrower lines would need
 }
 
-/// A dialog's texts and controls. What the screen has no room for scrolls, and the buttons stay below.
-GtkBox* MakeColumn(const Question& question) {
+/// Of the host's monitor, without panels.
+GdkRectangle ScreenOf(const Question& question) {
     GdkRectangle screen;
     gdk_monitor_get_workarea(gdk_display_get_monitor_at_window(gdk_display_get_default(), question.owner),
                              &screen);
+    return screen;
+}
+
+/// A dialog's texts and controls. What the screen has no room for scrolls, and the buttons stay below.
+GtkBox* MakeColumn(const Question& question) {
     GtkWidget* const column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
     GtkWidget* const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), FALSE); // its bar is seen
     gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), TRUE);
-    gtk_scrolled_window_set_max_content_height(GTK_SCROLLED_WINDOW(scrolled), screen.height * 3 / 4);
+    gtk_scrolled_window_set_max_content_height(GTK_SCROLLED_WINDOW(scrolled),
+                                               ScreenOf(question).height * 3 / 4);
     gtk_widget_set_can_focus(scrolled, FALSE); // a field has it, or the default button
     gtk_container_add(GTK_CONTAINER(scrolled), column);
     gtk_container_set_border_width(GTK_CONTAINER(question.widget), 8);
@@ -190,7 +196,10 @@ void AskFile(Question& question) {
     AddFilters(chooser, question.ask.value("types", json::array()));
     g_signal_connect(question.widget, "response", G_CALLBACK(AnswerFile), &question);
     ShowOver(question);
-    const GtkRequisition size = BesideTexts(720, 480); // by itself it would be as large as the screen
+    const GdkRectangle screen = ScreenOf(question);
+    GtkRequisition size = BesideTexts(720, 480); // by itself it would be as large as the screen
+    size.width = std::min(size.width, screen.width * 7 / 8);
+    size.height = std::min(size.height, screen.height * 7 / 8);
     gtk_window_resize(GTK_WINDOW(question.widget), size.width, size.height);
     Place(question, size);
 }
