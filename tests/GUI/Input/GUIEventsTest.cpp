@@ -103,10 +103,19 @@ TEST_F(GUIEvents, ADragIsEndless) {
 }
 
 TEST_F(GUIEvents, TheCursorDoesNotCreepWithClicks) {
-    gui->SetGuiScalingFactor(1.25);
-    Press(138, 138);
-    Release(138, 138);
-    EXPECT_EQ(platform::cursor_position(), (platform::point{138, 138}));
+    for (const double scale : {1.1, 1.2, 1.25, 1.3, 1.5, 1.75}) {
+        gui->SetGuiScalingFactor(scale);
+        for (int place = int(101 * scale); place < int(149 * scale); ++place) {
+            platform::point at{place, place};
+            for (int i = 0; i < 3; ++i) {
+                Press(at.x, at.y);
+                EXPECT_TRUE(Utils::IsCursorHidden());
+                Release(at.x, at.y);
+                at = platform::cursor_position();
+            }
+            EXPECT_TRUE(at.x == at.y && std::abs(at.x - place) <= 1) << scale << ": " << place;
+        }
+    }
 }
 
 TEST_F(GUIEvents, PlacesFollowTheSizeOfTheGUI) {
