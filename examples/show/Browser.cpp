@@ -14,7 +14,7 @@ using nlohmann::json;
 namespace {
 
 /// What the local server would tell the page: a row for each preset of the category.
-std::string ListPresets(cALGORITHM& plugin, const char* category) {
+std::string ListPresets(cALGORITHM& plugin, const std::string& category) {
     using namespace Preset;
     const CPublicAlg alg(&plugin);
     CPresetsManager& manager = *plugin.GetPresetsManager();
@@ -36,26 +36,29 @@ std::string ListPresets(cALGORITHM& plugin, const char* category) {
         -1, ' ', false, json::error_handler_t::replace);
 }
 
+/// Gets what the page says: it asks for its lists whenever presets were saved or deleted.
+int Answer(int64_t context, const std::string& message, std::string& result) {
+    const json request = json::parse(message, nullptr, false);
+    if (!request.is_object() || request.value("action", "") != "olp.get_presets_per_type")
+        return cALGORITHM::browser_local_search_entry(context, message, result);
+    auto& plugin = *reinterpret_cast<cALGORITHM*>(context);
+    return plugin.GetGUIPtr("Primary")->GetHTMLManagerPtr()->SendExecuteJavaScript(
+        ePresetBrowserHtml, ListPresets(plugin, request["args"][0]), true);
+}
+
 } // namespace
 
-void OpenBrowser(CStandardGUI_X& gui) {
+void OpenBrowser(cALGORITHM& plugin, CStandardGUI_X& gui) {
     KCHtmlManager* const pages = gui.GetHTMLManagerPtr();
     const X_CToolbarButton* const button = gui.GetToolBarControl(KCFixedString<31>("Preset"));
     if (!pages || !button || !pages->IsHTMLResourceValid(ePresetBrowserHtml) ||
         !PluginViewManager::webview_valid())
         return;
+    if (!plugin.GetPonteleer().verify_connection()) pages->SetJavaScriptCallback(ePresetBrowserHtml, Answer);
     const KURect<short>& place = button->GetDrawableRect(); // the page comes beside it, less the offset
     KURect<short> window;
     gui.GetViewRect(window);
     KCPoint2D<short> offset(short(place.right - window.Width()), place.top);
     pages->ShowHTML(ePresetBrowserHtml, {}, offset.Scale(gui.GetGuiScalingFactor()));
     pages->SetHTMLPinMode(ePresetBrowserHtml, true); // it stays when a preset is chosen
-}
-
-void UpdateBrowser(cALGORITHM& plugin, CStandardGUI_X& gui) {
-    KCHtmlManager* const pages = gui.GetHTMLManagerPtr();
-    if (!pages || !pages->GetHTMLNativeView(ePresetBrowserHtml) || plugin.GetPonteleer().verify_connection())
-        return;
-    for (const char* category : {"Factory", "User"})
-        pages->SendExecuteJavaScript(ePresetBrowserHtml, ListPresets(plugin, category), true);
 }

@@ -2,15 +2,12 @@
 #include "PluginXWindow.h"
 #include "Shows.h"
 
-#include <Presets/PresetsManager.h>
-
 #include <chrono>
 #include <clocale>
 #include <cmath>
 #include <cstdio>
 #include <iostream>
 #include <numbers>
-#include <optional>
 #include <string>
 
 namespace {
@@ -76,15 +73,11 @@ int Run(cALGORITHM& plugin, ProcessCode& code) {
     CairoEngine engine;
     PluginXWindow plugged(plugin, engine);
     if (const int error = plugged.Open()) return error;
-    std::optional<KCFixedString<127>> preset;
     plugged.onFrame = [&] {
         tone.Play(plugin, code);
         report.Write(code);
-        const KCFixedString<127> now = plugin.GetPresetsManager()->GetCurrentPreset().GetPresetName();
-        if (CStandardGUI_X* const gui = plugged.GetGUI(); gui && now != std::exchange(preset, now))
-            UpdateBrowser(plugin, *gui); // the user may have saved it
     };
-    OpenBrowser(*plugged.GetGUI());
+    OpenBrowser(plugin, *plugged.GetGUI());
     std::puts("\nIts window is open");
     std::fflush(stdout);
     while (plugged.GetWindow().IsOpen() && platform::run_pending(10)) {

@@ -253,8 +253,8 @@ TEST(PresetBrowser, GivesTheUsersPresetsToTheWindow) {
     const Desktop desktop;
     Program host({KELVO_BUILD "/bin/EqualiserHost", KELVO_BUILD "/Equaliser.bundle", root.Text()});
     host.Expect("Its window is open");
-    const std::string preset = // behind the three of the factory
-        "search --sync --onlyvisible --name '^Preset Browser$' mousemove --window %1 60 140 ";
+    const std::string browser = "search --sync --onlyvisible --name '^Preset Browser$' mousemove --window %1 ";
+    const std::string preset = browser + "60 140 "; // behind the three of the factory
     const std::string window = "search --onlyvisible --name '^Three-Band Equaliser$' mousemove --window %1 ";
     for (int i = 0; i < 6; ++i) desktop.Do(preset + "click 1 sleep 0.5"); // until the page has its list
     host.Expect("Mid Gain -7.0");
@@ -266,6 +266,19 @@ TEST(PresetBrowser, GivesTheUsersPresetsToTheWindow) {
     host.Expect("Mid Gain -7.0");
     desktop.Do(window + "480 26 click 1"); // Undo
     host.Expect("Mid Gain -3.4");
+
+#ifdef KELVO_MENUS
+    desktop.Do(browser + "60 90 click 1"); // Open Air
+    host.Expect("Mid Gain");
+    desktop.Do(window + "262 328 mousedown 1 mousemove_relative -- 0 -50 mouseup 1");
+    const std::string turned = host.Expect("Mid Gain");
+    desktop.Do(window + "418 26 click 1 search --sync --onlyvisible --name '^Save File$' windowfocus --sync");
+    desktop.Do(Desktop::Accept("Save File")); // under the same name
+    desktop.Do(preset + "click 1");
+    host.Expect("Mid Gain -7.0");
+    for (int i = 0; i < 3; ++i) desktop.Do(browser + "60 165 click 1 sleep 0.5");
+    EXPECT_EQ(host.Expect("Mid Gain"), turned);
+#endif
 }
 #endif
 
