@@ -58,6 +58,16 @@ int KeyCode(guint key) {
     return character < 128 ? int(character) : 0;
 }
 
+/// In the program that the user has for it, when he has clicked a link of this kind. False: it is another
+/// one.
+bool OpenElsewhere(WebKitNavigationAction* link, const std::string& scheme) {
+    const std::string url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(link));
+    if (!url.starts_with(scheme)) return false;
+    if (webkit_navigation_action_is_user_gesture(link))
+        gtk_show_uri_on_window(nullptr, url.c_str(), GDK_CURRENT_TIME, nullptr);
+    return true;
+}
+
 class Page {
 public:
     Page(int id, double zoom);
@@ -125,13 +135,21 @@ Page::Page(int id, double zoom) : m_Id(id) {
         return isClipboard; // all else is as the engine has it
     };
     g_signal_connect(m_View, "permission-request", G_CALLBACK(+permit), this);
-    const auto openElsewhere = [](WebKitWebView*, WebKitNavigationAction* link, Page*) -> GtkWidget* {
-        const std::string url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(link));
-        if (url.starts_with("https:") || url.starts_with("http:"))
-            gtk_show_uri_on_window(nullptr, url.c_str(), GDK_CURRENT_TIME, nullptr);
-        return nullptr; // the browser has the window that it wants
+    const auto create = [](WebKitWebView*, WebKitNavigationAction* link, Page*) -> GtkWidget* {
+        for (const char* scheme : {"https:", "http:", "mailto:"}) OpenElsewhere(link, scheme);
+        return nullptr; // the other program has the window that it wants
     };
-    g_signal_connect(m_View, "create", G_CALLBACK(+openElsewhere), this);
+    g_signal_connect(m_View, "create", G_CALLBACK(+create), this);
+    const auto decide = [](WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
+                           Page*) -> gboolean {
+        if (type != WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) return FALSE;
+        const bool isMail = OpenElsewhere(webkit_navigation_policy_decision_get_navigation_action(
+                                              WEBKIT_NAVIGATION_POLICY_DECISION(decision)),
+                                          "mailto:");
+        if (isMail) webkit_policy_decision_ignore(decision); // an error would stand in place of the page
+        return isMail;
+    };
+    g_signal_connect(m_View, "decide-policy", G_CALLBACK(+decide), this);
 
     m_Window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_gravity(GTK_WINDOW(m_Window), GDK_GRAVITY_STATIC); // places are those of the page

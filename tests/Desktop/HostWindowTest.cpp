@@ -253,7 +253,8 @@ TEST(PresetBrowser, GivesTheUsersPresetsToTheWindow) {
     const Desktop desktop;
     Program host({KELVO_BUILD "/bin/EqualiserHost", KELVO_BUILD "/Equaliser.bundle", root.Text()});
     host.Expect("Its window is open");
-    const std::string browser = "search --sync --onlyvisible --name '^Preset Browser$' mousemove --window %1 ";
+    const std::string browser =
+        "search --sync --onlyvisible --name '^Preset Browser$' mousemove --window %1 ";
     const std::string preset = browser + "60 140 "; // behind the three of the factory
     const std::string window = "search --onlyvisible --name '^Three-Band Equaliser$' mousemove --window %1 ";
     for (int i = 0; i < 6; ++i) desktop.Do(preset + "click 1 sleep 0.5"); // until the page has its list

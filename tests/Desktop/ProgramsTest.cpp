@@ -455,4 +455,34 @@ TEST_F(DesktopPrograms, ShowPagesInTheScaleOfTheScreen) {
     platform::set_screens(screens);
 }
 
+TEST_F(DesktopPrograms, ShowPagesWhoseLinksOpenOtherPrograms) {
+    platform::web_engine& engine = platform::current_web_engine();
+    if (!engine.available() || platform::page_in(owner)) GTEST_SKIP() << "WebKitGTK is missing";
+    const std::string script = m_Folder.Write("open.sh", "echo $2 >>$1").GetNativePathString().c_str();
+    m_Folder.Write("applications/open.desktop", "[Desktop Entry]\nType=Application\nName=Open\nExec=sh " +
+                                                    script + " " + m_Folder / "opened" + " %u\n");
+    m_Folder.Write("applications/mimeapps.list",
+                   "[Default Applications]\nx-scheme-handler/https=open.desktop\n"
+                   "x-scheme-handler/mailto=open.desktop\n");
+    const ScopedEnvironment data("XDG_DATA_HOME", m_Folder.Text().c_str());
+    m_Folder.Write("page.html", R"(<style>a { position: fixed; left: 0; width: 100%; height: 50px }</style>
+        <a style="top: 0" target="_blank" href="https://a.invalid/">A</a>
+        <a style="top: 50px" href="mailto:b@a.invalid">B</a>
+        <script>open('https://c.invalid/'); location = 'mailto:d@a.invalid';</script>)");
+    PageLog events;
+    platform::page* const page = engine.open(owner, events);
+    engine.navigate(page, "file://" + m_Folder / "page.html");
+    events.Await("navigated");
+    const auto await = [&](const std::string& links) {
+        for (int i = 0; i < 1000 && m_Folder.Read("opened") != links; ++i) platform::run_pending(10);
+        EXPECT_EQ(m_Folder.Read("opened"), links) << "only what the user clicks";
+    };
+    desktop.Do("search --sync --onlyvisible --name '^Owner$' mousemove --window %1 50 20 click 1");
+    await("https://a.invalid/\n");
+    desktop.Do("search --onlyvisible --name '^Owner$' mousemove --window %1 50 70 click 1");
+    await("https://a.invalid/\nmailto:b@a.invalid\n");
+    EXPECT_EQ(std::ranges::count(events.log, "navigated"), 1) << "the page stays";
+    engine.close(page);
+}
+
 } // namespace
