@@ -243,6 +243,7 @@ int cALGORITHM::GetPathToFileInDataFolder(const char* name, FM::KCStPath& path) 
 KCFixedString<1023> cALGORITHM::GetPathFromUser() {
     FM::KCDialogCreationOptions options;
     options.m_Flags = (options.m_Flags | 2 | 4 | 32) & ~16u;
+    options.m_ParentWindow = CPublicAlg(this).GetNativePluginView();
     FM::KCDialogReply reply;
     FM::SelectFileSystemObjectDialogTree(options, reply);
     return reply.m_Chosen ? reply.m_Path.GetNativePathString() : KCFixedString<1023>("Canceled");
