@@ -395,17 +395,16 @@ struct : user {
     std::string paste() override {
         int id = 0;
         const std::shared_ptr<question> q = start({{"ask", "paste"}}, nullptr, id);
-        std::unique_lock guard(questions.lock);
-        const auto until = clock::now() + std::chrono::seconds(1);
-        while (!q->answered && clock::now() < until) {
-            guard.unlock();
-            inner::serve_senders(1); // the text may come from this process, whose thread waits for this one
-            guard.lock();
-        }
-        const std::string text = q->answer.is_string() ? q->answer.get<std::string>() : "";
-        guard.unlock();
-        end(id);
-        return text;
+        const auto is_answered = [&] {
+            const std::lock_guard guard(questions.lock);
+            return q->answered;
+        };
+        // The text may come from this process, whose thread waits for this one.
+        for (const auto until = clock::now() + std::chrono::seconds(1);
+             !is_answered() && clock::now() < until;)
+            inner::serve_senders(1);
+        end(id); // nobody else has the answer any more
+        return q->answer.is_string() ? q->answer.get<std::string>() : "";
     }
 } someone;
 
