@@ -22,6 +22,7 @@ inline bool PassEventToGUI(void*, PluginViewManager::KEEventTypes type, PluginVi
                            void* userData) {
     using namespace PluginViewManager;
     auto& gui = *static_cast<CStandardGUI_X*>(userData);
+    const KCGUIEntryPoint entry(gui); // it lives until its own class has done with the event, too
     const double unitsPerPixel = 1 / GetPixelsPerUnit(gui);
     const auto scaled = [&] {
         event->ScaleEventData(unitsPerPixel, type == eMouseDown);

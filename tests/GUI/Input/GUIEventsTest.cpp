@@ -141,6 +141,19 @@ TEST_F(GUIEvents, KeysThatNobodyWantsAreTheHosts) {
     EXPECT_EQ(State(), 501);
 }
 
+TEST_F(GUIEvents, AGUIThatIsClosedLivesUntilItsOwnClassHasDoneWithTheKey) {
+    struct Own : InputGUI {
+        using InputGUI::InputGUI;
+        int DoKey(PluginViewManager::KCEventData*, bool& handled) override {
+            Retire(); // while a menu is open
+            handled = GetAlg() != nullptr;
+            return 0;
+        }
+    };
+    PluginViewManager::KCEventData key;
+    EXPECT_TRUE(PassEventToGUI(nullptr, PluginViewManager::eKeyDown, &key, new Own(instance)));
+}
+
 TEST_F(GUIEvents, AWindowThatGoesEndsThePress) {
     Press(110, 110);
     Heard(*knobs[0]);
