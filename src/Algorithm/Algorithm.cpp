@@ -8,10 +8,13 @@
 #include "Automation/PluginTextCommandHandler.h"
 #include "Core/Random.h"
 #include "GUI/Frame/StandardGUI.h"
+#include "Platform/modules.h"
+#include "Platform/windows.h"
 #include "Resources/ResourceManager.h"
 #include "Scanner/PontelClient.h"
 
 #include <ctime>
+#include <typeinfo>
 
 using namespace KPAPI_PROCESS_MEMORY;
 
@@ -219,6 +222,9 @@ KTBuffers* cALGORITHM::UpdateAlg() {
 }
 
 void cALGORITHM::Dispose() {
+    // What goes on returns into the plug-in's code, and the host may unload that right away.
+    if (!m_RetiredGUIs.empty() || platform::is_nested())
+        platform::keep_module(platform::module_of(&typeid(*this)));
     StopRedisReporting(); // a command could register it again
     if (m_IsRegisteredToBrowsers.exchange(false))
         GetPluginBrowserRegisterManager().UnregisterAlgToBrowsers(this);

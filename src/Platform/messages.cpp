@@ -30,6 +30,12 @@ struct hook_call {
 };
 thread_local hook_call* hook_calls = nullptr;
 
+thread_local int messages_in_hand = 0;
+struct message_in_hand {
+    message_in_hand() { ++messages_in_hand; }
+    ~message_in_hand() { --messages_in_hand; }
+};
+
 /// The windows of a thread that has ended go without a word.
 void bury(const std::shared_ptr<queue>& q) {
     std::vector<window*> left;
@@ -66,6 +72,7 @@ struct wanted {
 };
 
 void serve(lock& guard, queue& q) {
+    const message_in_hand counted;
     while (!q.calls.empty()) {
         auto call = std::move(q.calls.front());
         q.calls.pop_front();
@@ -458,6 +465,7 @@ bool run_pending(unsigned ms) {
 }
 
 int64_t dispatch(const message& m) {
+    const message_in_hand counted;
     if (m.number == msg::timer && m.b) {
         {
             lock guard(desk().mutex);
@@ -469,6 +477,8 @@ int64_t dispatch(const message& m) {
     }
     return m.target ? deliver(m.target, m.number, m.a, m.b) : 0;
 }
+
+bool is_nested() { return messages_in_hand > 1; }
 
 int64_t default_processing(window* w, uint32_t number, uint64_t a, int64_t b) {
     switch (number) {

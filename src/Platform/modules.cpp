@@ -392,10 +392,18 @@ void unload_module(module* used) {
     if (record && record->uses == 0) g_modules.remove(record);
 }
 
+/// Once more. The loader knows it by the name under which it was opened, wherever its file is by now.
+static void* reopen(const link_map* loaded, int flags = 0) {
+    return dlopen(*loaded->l_name ? loaded->l_name : nullptr, RTLD_LAZY | RTLD_NOLOAD | flags);
+}
+
+void keep_module(module* kept) {
+    if (const link_map* loaded = loaded_map(kept)) reopen(loaded, RTLD_NODELETE);
+}
+
 /// What the loaded module itself defines.
 static void* own_symbol(const link_map* loaded, const char* name) {
-    // Only a module that was opened by name can be searched, and some came with the program.
-    void* handle = dlopen(*loaded->l_name ? loaded->l_name : nullptr, RTLD_LAZY | RTLD_NOLOAD);
+    void* handle = reopen(loaded); // only a module that was opened by name can be searched
     void* found = handle && name ? dlsym(handle, name) : nullptr;
     if (handle) dlclose(handle);
     Dl_info info{};

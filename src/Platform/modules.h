@@ -21,6 +21,8 @@ struct module;
 KELVO_API module* load_module(const char* path, bool data_only = false);
 /// Gives one use back, whoever in the process took it.
 KELVO_API void unload_module(module*);
+/// For the rest of the process, whoever unloads it.
+KELVO_API void keep_module(module*);
 /// What the module itself exports, not what it needs; null: nothing of that name.
 KELVO_API void* symbol(module*, const char* name);
 

@@ -262,6 +262,9 @@ KELVO_API int64_t default_processing(window*, uint32_t number, uint64_t a, int64
 /// For hosts without a message loop: handles what waits, and what arrives within ms. False: it met a quit.
 KELVO_API bool run_pending(unsigned ms = 0);
 
+/// The message in hand came in the middle of another one: a menu may be open, or a dialog.
+KELVO_API bool is_nested();
+
 KELVO_API uint64_t message_extra(); // touch_signature: a mouse message made from a touch
 inline constexpr uint64_t touch_signature = 0xFF515700;
 

@@ -76,7 +76,7 @@ TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
     desktop.Do("mousedown 1 mousemove_relative 0 40 sleep 0.1 mousemove_relative 0 200 sleep 0.1 mouseup 1");
     for (int i = 0; i < 300 && !isAtKnob(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_TRUE(isAtKnob()) << "a drag that ends beside the window leaves the pointer there";
-    openMenu("Stays"); // the last one takes the plug-in's module with it
+    openMenu("Stays"); // the DAW unloads the plug-in's module with the last one
 }
 
 TEST(Wrapper, HearsAllOfAChangeAtOnce) {

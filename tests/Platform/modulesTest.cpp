@@ -58,6 +58,17 @@ TEST(Modules, AModuleThatOthersKeepOutlivesOurUse) {
     EXPECT_EQ(use_count(seen), 0);
 }
 
+TEST(Modules, AModuleStaysWithoutItsFile) {
+    TempFolder folder;
+    const auto file = folder / "kept.dll";
+    std::filesystem::copy_file(k_probe, file);
+    module* kept = load_module(file.c_str());
+    std::filesystem::remove(file);
+    keep_module(kept);
+    unload_module(kept);
+    EXPECT_TRUE(symbol(kept, "ProbeAnswer"));
+}
+
 TEST(Modules, WhatCannotBeLoadedNamesItsReason) {
     TempFolder folder;
     folder.Write("text.dll", "no module");

@@ -224,6 +224,20 @@ TEST(Messages, ComeInTheOrderOfTheirKinds) {
     EXPECT_EQ(m.a, 5u);
 }
 
+TEST(Messages, KnowThatTheyComeInTheMiddleOfAnother) {
+    TestWindow w;
+    std::string order;
+    w.handle = [&](const TestWindow::Message& m, int64_t&) {
+        if (m.number != msg::first_private) return false;
+        order += is_nested() ? "inner " : "outer ";
+        if (m.a) post(w, msg::first_private), run_pending(); // as a menu does
+        return false;
+    };
+    post(w, msg::first_private, 1);
+    run_pending();
+    EXPECT_EQ(order, "outer inner ");
+}
+
 TEST(Messages, TimersTickWhileTheThreadTakesMessages) {
     static int ticks;
     static int64_t time;

@@ -7,7 +7,6 @@
 #include "GUI/Editor/EditModes.h"
 #include "GUI/Frame/HtmlManager.h"
 #include "GUI/Frame/StandardGUI.h"
-#include "Platform/modules.h"
 
 #include <atomic>
 
@@ -21,8 +20,7 @@ struct CStandardGUI_X::Data {
     double scalingFactor = 1.0;
     CKelvoEditModes_X editModes;
     static constexpr int kOwner = 1 << 20;
-    std::atomic<int> users = kOwner;  ///< the entry points that run, and `kOwner` more until it retires
-    platform::module* code = nullptr; ///< the plug-in's, which they need when its host has unloaded it
+    std::atomic<int> users = kOwner; ///< the entry points that run, and `kOwner` more until it retires
     std::vector<std::unique_ptr<KCGUIControl>> deleted; ///< guarded by the instance's lock
     std::atomic<bool> hasDeleted = false;
 
