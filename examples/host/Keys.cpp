@@ -8,6 +8,7 @@
 #include <X11/Xutil.h>
 #include <X11/keysym.h>
 
+#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -147,10 +148,8 @@ void Keys::FollowModifiers(unsigned state, bool isPressed) const {
 void Keys::Handle(XKeyEvent& event) {
     FollowModifiers(event.state);
     if (event.type == KeyRelease) {
-        const auto held = m_Held.find(event.keycode);
-        if (held == m_Held.end()) return;
-        Release(held->second, event);
-        m_Held.erase(held);
+        const auto pressed = m_Pressed.find(event.keycode);
+        if (pressed != m_Pressed.end()) Release(pressed->second, event);
         return;
     }
     char buffer[256];
@@ -169,27 +168,33 @@ void Keys::Handle(XKeyEvent& event) {
     }
     Key key = Find(event);
     key.pressed = event;
-    m_Held[event.keycode] = key;
+    m_Pressed[event.keycode] = key;
     char32_t c = text.empty() ? 0 : TakeCharacter(text);
     const bool letter = key.code >= 'A' && key.code <= 'Z';
     const bool rightAlt = event.state & Mod5Mask;
     if (event.state & ControlMask && letter && !rightAlt) c = 0; // a shortcut, in any script
-    const bool writes = key.code == keys::text || (key.code >= 186 && key.code < keys::text);
-    if (c || !writes) platform::key(key.code, true, key.extended, c); // the rest are dead keys
+    const bool writes = key.code >= 186 && key.code < keys::text;
+    if (c || !writes) platform::key(key.code, true, key.extended, c, uint8_t(event.keycode));
 }
 
-void Keys::Release(const Key& key, const XKeyEvent& last) {
+void Keys::Release(Key& key, const XKeyEvent& last) {
+    if (!std::exchange(key.isDown, false)) return;
     platform::key(key.code, false, key.extended);
     if (key.other) Send(KeyRelease, last, key.other);
 }
 
-void Keys::PassOn(int code, Window other) {
-    for (auto& [number, key] : m_Held) {
-        if (key.code != code) continue;
+void Keys::PassOn(int code, int64_t details, Window other) {
+    if (const auto pressed = m_Pressed.find(details >> 16 & 0xFF); pressed != m_Pressed.end()) {
+        Key& key = pressed->second;
         key.other = other;
-        return Send(KeyPress, key.pressed, other);
+        Send(KeyPress, key.pressed, other);
+        if (!key.isDown) Send(KeyRelease, key.pressed, other);
+        return;
     }
-    XKeyEvent event{}; // it has gone up already, or was pressed in a page
+    // The program has heard of modifiers that were pressed elsewhere.
+    const auto isIt = [code](const auto& modifier) { return modifier.second == code; };
+    if (code == keys::text || std::ranges::any_of(kModifiers, isIt)) return;
+    XKeyEvent event{}; // it was pressed in a page
     event.display = m_Display;
     event.root = DefaultRootWindow(m_Display);
     event.same_screen = True;
@@ -206,6 +211,10 @@ void Keys::PassOn(int code, Window other) {
         }
 }
 
+void Keys::ForgetAlt() {
+    std::erase_if(m_Pressed, [](const auto& key) { return key.second.code == keys::alt; });
+}
+
 /// To the program that has made the window, whatever it listens to there.
 void Keys::Send(int type, const XKeyEvent& last, Window other) {
     XEvent event{};
@@ -219,8 +228,7 @@ void Keys::Send(int type, const XKeyEvent& last, Window other) {
 void Keys::SetFocus(bool has) {
     if (m_Context) has ? XSetICFocus(m_Context) : XUnsetICFocus(m_Context);
     if (!has) {
-        for (const auto& [number, key] : m_Held) Release(key, key.pressed);
-        m_Held.clear();
+        for (auto& [number, key] : m_Pressed) Release(key, key.pressed);
         FollowModifiers(0);
     }
     m_HasFocus = has;

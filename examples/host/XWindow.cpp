@@ -168,7 +168,7 @@ int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64
         break;
     case msg::key_down: // the plug-in doesn't use it
     case msg::system_key_down:
-        if (self.m_Parent && !self.m_Lost) self.m_Keys->PassOn(int(a), self.m_Parent);
+        if (self.m_Parent && !self.m_Lost) self.m_Keys->PassOn(int(a), b, self.m_Parent);
         break;
     case msg::close:
         if (self.onClose) self.onClose();
@@ -268,6 +268,7 @@ void XWindow::Leave(const XCrossingEvent& event) {
 void XWindow::Press(const XButtonEvent& event) {
     if (event.type == ButtonPress && event.button <= Button3) TakeFocus();
     m_Keys->FollowModifiers(event.state, true);
+    if (event.type == ButtonPress) m_Keys->ForgetAlt();
     const point at{event.x, event.y};
     if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
         platform::mouse(m_Native, mouse_kind::move, at); // the wheel turns at the cursor

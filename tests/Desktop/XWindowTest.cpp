@@ -106,6 +106,15 @@ public:
             if (event.xkey.send_event == isPassedOn) return true;
         return false;
     }
+    /// Those that it has heard go down, such as "Shift_L A ".
+    const std::string& HearKeys() {
+        for (XEvent event; XCheckTypedEvent(m_Display, KeyPress, &event);) {
+            KeySym symbol = 0;
+            XLookupString(&event.xkey, nullptr, 0, &symbol, nullptr);
+            m_Heard += XKeysymToString(symbol) + std::string(" ");
+        }
+        return m_Heard;
+    }
     /// As programs do that send on the keys they don't use.
     void GiveBackKey(Window to) {
         XEvent event{};
@@ -122,6 +131,7 @@ public:
 
 private:
     Display* const m_Display = XOpenDisplay(nullptr);
+    std::string m_Heard;
 
 public:
     const Window window =
@@ -168,6 +178,22 @@ TEST(XWindow, LivesInAnotherProgramsWindow) {
 
     outer.Close();
     EXPECT_TRUE(Await([&] { return !inner.IsOpen(); }));
+}
+
+TEST(XWindow, GivesKeysToTheProgramAroundItAsTheyWerePressed) {
+    const Desktop desktop;
+    Outer outer;
+    XWindow inner("Inner", {200, 100}, outer.place);
+    desktop.Do("search --sync --onlyvisible --name '^Outer$' mousemove --window %1 50 50 click 1");
+    const auto number = Window(platform::property(inner.GetNative(), platform::native_window));
+    EXPECT_TRUE(Await([&] { return outer.Focus() == number; }));
+    // It hears of them once all have gone up. What the mouse does with Alt isn't for menus.
+    desktop.Do(
+        "key Num_Lock KP_Enter shift+a XF86AudioPlay; xdotool keydown alt click 1 keyup alt key alt+f");
+    const std::string typed = "Num_Lock KP_Enter Shift_L A XF86AudioPlay Alt_L f ";
+    EXPECT_TRUE(Await([&] { return outer.HearKeys() == typed; })) << outer.HearKeys();
+    platform::key(platform::keys::left, true); // in a page of the plug-in
+    EXPECT_TRUE(Await([&] { return outer.HearKeys() == typed + "Left "; })) << outer.HearKeys();
 }
 
 TEST(XWindow, ShowsThePluginsCursors) {
