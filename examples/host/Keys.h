@@ -22,6 +22,7 @@ public:
     void ForgetAlt();
     /// Without the focus, releases go to other windows: what is held counts as released.
     void SetFocus(bool has);
+    bool HasFocus() const { return m_HasFocus; }
 
 private:
     struct Key {

@@ -322,7 +322,7 @@ void XWindow::Touch(const XIDeviceEvent& event) {
 
 void XWindow::Focus(const XFocusChangeEvent& event) {
     if (event.mode == NotifyGrab || event.mode == NotifyUngrab || event.detail == NotifyPointer) return;
-    SetFocus(event.type == FocusIn && GetFocus() == m_Window); // another one of ours may have it by now
+    SetFocus(GetFocus() == m_Window); // a click may have moved it since
 }
 
 void XWindow::SetFocus(bool has) {
@@ -345,7 +345,7 @@ Window XWindow::GetFocus() const {
 
 /// The window manager gives the focus to that one, and a click or a finger here takes it.
 void XWindow::TakeFocus() {
-    if (!m_Parent || GetFocus() == m_Window) return;
+    if (!m_Parent) return;
     SetFocus(true);
     XSetInputFocus(m_Display, m_Window, RevertToParent, CurrentTime);
 }
@@ -353,8 +353,11 @@ void XWindow::TakeFocus() {
 /// A click beside this window is for the other program, but one into a menu isn't.
 void XWindow::PressAnywhere() {
     const auto [at, clicked] = FindPointer();
-    const bool isBeside = !m_Around.empty() && clicked == m_Around.back();
-    if (isBeside && !platform::bounds(m_Native).contains(at)) ReturnFocus();
+    if (m_Around.empty() || clicked != m_Around.back()) return;
+    if (!platform::bounds(m_Native).contains(at))
+        ReturnFocus();
+    else if (m_Keys->HasFocus())
+        TakeFocus(); // some window managers give it to that program at each click, and a text box would close
 }
 
 /// To the window that the window manager knows, as that one does it: who had the focus before may be another

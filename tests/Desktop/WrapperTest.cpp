@@ -27,13 +27,41 @@ struct Track {
         });
         XCloseDisplay(display);
     }
+    double MidGain() const {
+        double value = 0;
+        thread.Do([&] {
+            const cALGORITHM& plugin = instance->GetPlugin();
+            value = plugin.GetParamRealWorld(plugin.GetParamIDFromName("Mid Gain"));
+        });
+        return value;
+    }
 
     const WindowThread& thread;
     Display* const display = XOpenDisplay(nullptr);
-    const Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 760, 390, 0, 0, 0);
+    const Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 760, 500, 0, 0, 0);
     std::unique_ptr<Instance> instance;
     std::unique_ptr<PluginXWindow> gui;
 };
+
+/// Whether it becomes so.
+template <class Condition> bool Await(const Condition& isSo) {
+    for (int i = 0; i < 1000 && !isSo(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    return isSo();
+}
+
+TEST(Wrapper, TakesAValueWhileItsThreadIsBusy) {
+    const TempFolder folder;
+    const ScopedEnvironment root("KELVO_PLATFORM_ROOT", folder.Text().c_str());
+    const Desktop desktop(true);
+    CairoEngine engine;
+    const WindowThread thread;
+    const Track track("Busy", thread, engine);
+    const std::string knob = "search --sync --onlyvisible --name ^Busy$ mousemove --window %1 262 328 ";
+    // It hears of the clicks once the mouse is beside the window.
+    thread.Do([&] { desktop.Do(knob + "click --repeat 2 --delay 50 1 mousemove_relative 0 100"); });
+    desktop.Do("sleep 0.5 key 5 mousemove_relative -- 0 -60 click 1 sleep 0.2 key End period 5 Return");
+    EXPECT_TRUE(Await([&] { return track.MidGain() == 5.5; })) << track.MidGain();
+}
 
 TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
     const TempFolder folder;
@@ -52,19 +80,9 @@ TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
         const Track goes("Goes", thread, engine);
         openMenu("Goes");
     }
-    const auto gain = [&] {
-        double state = 0;
-        thread.Do([&] {
-            const cALGORITHM& plugin = stays.instance->GetPlugin();
-            state = plugin.GetParamState(plugin.GetParamIDFromName("Mid Gain"));
-        });
-        return state;
-    };
-    const double before = gain();
+    const double before = stays.MidGain();
     desktop.Do("search --onlyvisible --name ^Stays$ windowraise mousemove --window %1 262 328 click 4");
-    for (int i = 0; i < 1000 && gain() == before; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_GT(gain(), before);
+    EXPECT_TRUE(Await([&] { return stays.MidGain() > before; }));
 
     const auto isAtKnob = [&] {
         Window ignored = 0;
@@ -74,8 +92,7 @@ TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
         return std::abs(x - 262) < 30 && std::abs(y - 328) < 30;
     };
     desktop.Do("mousedown 1 mousemove_relative 0 40 sleep 0.1 mousemove_relative 0 200 sleep 0.1 mouseup 1");
-    for (int i = 0; i < 300 && !isAtKnob(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_TRUE(isAtKnob()) << "a drag that ends beside the window leaves the pointer there";
+    EXPECT_TRUE(Await(isAtKnob)) << "a drag that ends beside the window leaves the pointer there";
     openMenu("Stays"); // the DAW unloads the plug-in's module with the last one
 }
 

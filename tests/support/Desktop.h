@@ -11,6 +11,14 @@
 /// windows there, and xdotool plays the person.
 class Desktop {
 public:
+    /// focusesClicked: the window manager gives the focus to its window at each click, also into one within.
+    explicit Desktop(bool focusesClicked = false)
+        : m_Manager({"openbox", "--config-file",
+                     m_Folder.Write("rc.xml", Manage(focusesClicked)).GetNativePathString().c_str(),
+                     "--startup", "echo ready"}) {
+        m_Manager.Expect("ready");
+    }
+
     /// For example Do("key Return"). Returns when the display has it.
     void Do(const std::string& actions) const {
         // A search fails when another window goes meanwhile. Only that command is done again: the person may
@@ -30,16 +38,17 @@ public:
     }
 
 private:
-    /// Unlike the usual one it leaves clicks into windows alone: it would swallow some of the quick ones.
-    static constexpr const char* kManager = R"(<openbox_config xmlns="http://openbox.org/3.4/rc"><mouse>
-        <context name="Close"><mousebind button="Left" action="Click"><action name="Close"/></mousebind></context>
-        </mouse></openbox_config>)";
+    /// The usual one would swallow some of the quick clicks into windows.
+    static std::string Manage(bool focusesClicked) {
+        const std::string focus = R"(<context name="Client"><mousebind button="Left" action="Press">
+            <action name="Focus"/></mousebind></context>)";
+        return R"(<openbox_config xmlns="http://openbox.org/3.4/rc"><mouse>
+            <context name="Close"><mousebind button="Left" action="Click"><action name="Close"/></mousebind></context>)" +
+               (focusesClicked ? focus : "") + "</mouse></openbox_config>";
+    }
 
     TempFolder m_Folder;
     Program m_Server{{"Xvfb", "-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp"}};
     ScopedEnvironment m_Display{"DISPLAY", (":" + m_Server.Expect("")).c_str()};
-    Program m_Manager{{"openbox", "--config-file",
-                       m_Folder.Write("rc.xml", kManager).GetNativePathString().c_str(), "--startup",
-                       "echo ready"}};
-    std::string m_Ready = m_Manager.Expect("ready");
+    Program m_Manager;
 };
