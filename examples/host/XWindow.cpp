@@ -183,7 +183,7 @@ int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64
 /// Hands on one event. False: none waits, or the plug-in has to hear of this one first.
 bool XWindow::Feed() {
     FollowCursor();
-    if (m_Lost || !XPending(m_Display)) return false; // sends what we have drawn, too
+    if (m_Lost || !XPending(m_Display)) return false; // sends what waits, too
     XEvent event;
     XNextEvent(m_Display, &event);
     // Drawing may take longer than the mouse does to its next report.
@@ -473,6 +473,7 @@ void XWindow::Paint(const std::function<platform::rect(cairo_t*)>& draw) {
     // Rounded, or turned, it may reach beyond the picture, and XPutImage would move what it shows.
     drawn = {std::max(drawn.left, 0), std::max(drawn.top, 0), drawn.right, drawn.bottom};
     if (!drawn.empty()) Show(drawn.left, drawn.top, drawn.width(), drawn.height());
+    XFlush(m_Display); // else a small one waits for the next frame
 }
 
 /// In the display's own format, so that it only has to be copied.
