@@ -139,8 +139,7 @@ Keys::Key Keys::Find(XKeyEvent& event) const {
     return {keys::text, false};
 }
 
-void Keys::FollowModifiers(unsigned state, bool isPressed) const {
-    if (!m_HasFocus && !isPressed) return;
+void Keys::FollowModifiers(unsigned state) {
     for (const auto& [mask, code] : kModifiers)
         if (platform::key_down(code, true) != bool(state & mask)) platform::key(code, state & mask);
 }
@@ -227,7 +226,7 @@ void Keys::Send(int type, const XKeyEvent& last, Window other) {
 
 void Keys::SetFocus(bool has) {
     if (m_Context) has ? XSetICFocus(m_Context) : XUnsetICFocus(m_Context);
-    if (!has) {
+    if (!has && m_HasFocus) {
         for (auto& [number, key] : m_Pressed) Release(key, key.pressed);
         FollowModifiers(0);
     }

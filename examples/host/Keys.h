@@ -16,8 +16,7 @@ public:
     /// Gives a key that the plug-in doesn't use to another program's window, by what its message says.
     void PassOn(int code, int64_t details, Window other);
     /// By the state that each event has: a menu of another program keeps presses and releases to itself.
-    /// Without the focus only while the mouse is pressed: some window managers give none at a Ctrl+click.
-    void FollowModifiers(unsigned state, bool isPressed = false) const;
+    static void FollowModifiers(unsigned state);
     /// At a press of the mouse: the other program, which hears nothing of it, would open its menus.
     void ForgetAlt();
     /// Without the focus, releases go to other windows: what is held counts as released.

@@ -239,7 +239,7 @@ void XWindow::Handle(XEvent& event) {
 void XWindow::Move(const XMotionEvent& event) {
     m_HasMouse = true;
     if (long(event.serial - m_FirstMotion) < 0) return;
-    m_Keys->FollowModifiers(event.state, event.state & (Button1Mask | Button2Mask | Button3Mask));
+    if (platform::foreground() == m_Native) Keys::FollowModifiers(event.state);
     FollowButtons(event.state);
     platform::mouse(m_Native, mouse_kind::move, {event.x, event.y});
     m_Pointer = platform::cursor_position();
@@ -267,7 +267,7 @@ void XWindow::Leave(const XCrossingEvent& event) {
 
 void XWindow::Press(const XButtonEvent& event) {
     if (event.type == ButtonPress && event.button <= Button3) TakeFocus();
-    m_Keys->FollowModifiers(event.state, true);
+    Keys::FollowModifiers(event.state);
     if (event.type == ButtonPress) m_Keys->ForgetAlt();
     const point at{event.x, event.y};
     if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
@@ -343,9 +343,10 @@ Window XWindow::GetFocus() const {
     return focus;
 }
 
-/// The window manager gives the focus to that one, and a click or a finger here takes it.
+/// The window manager gives the focus to that one, and a click or a finger here takes it. A window of its own
+/// may get none at a Ctrl+click, but hears of Ctrl.
 void XWindow::TakeFocus() {
-    if (!m_Parent) return;
+    if (!m_Parent) return void(platform::set_foreground(m_Native));
     SetFocus(true);
     XSetInputFocus(m_Display, m_Window, RevertToParent, CurrentTime);
 }

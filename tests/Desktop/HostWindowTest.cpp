@@ -115,12 +115,25 @@ TEST_F(HostWindow, KnobsTurn) {
     EXPECT_NEAR(level, turned - 12, 0.5);
     EXPECT_NE(Picture(kMidGain), before);
 
-    desktop.Do("keydown ctrl");
-    Mouse(kMidGain, "mousedown 1 mousemove_relative -- 0 -50 mouseup 1");
-    desktop.Do("keyup ctrl");
-    const double finer = Value("Mid Gain");
-    EXPECT_GT(finer, turned);
-    EXPECT_LT(finer, turned + 2) << "50 pixels are 3.6 dB without Ctrl";
+    double last = turned;
+    const auto turnFinely = [&] {
+        desktop.Do("keydown ctrl");
+        const double finer = TurnUp();
+        desktop.Do("keyup ctrl");
+        EXPECT_GT(finer, last);
+        EXPECT_LT(finer, last + 2) << "50 pixels are 3.6 dB without Ctrl";
+        last = finer;
+    };
+    turnFinely();
+    Display* const display = XOpenDisplay(nullptr);
+    const Window other = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 50, 50, 0, 0, 0);
+    XStoreName(display, other, "Other");
+    XMapWindow(display, other);
+    XFlush(display);
+    desktop.Do("search --sync --onlyvisible --name '^Other$' windowfocus --sync");
+    turnFinely(); // the window manager leaves it the keys
+    XCloseDisplay(display);
+    desktop.Do("search --onlyvisible --name '^Three-Band Equaliser$' windowfocus --sync");
 
     Type(kMidGain, "-7", "Escape");
     Type(kMidGain, "-9", "Return");
