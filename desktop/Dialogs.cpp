@@ -138,8 +138,9 @@ void AnswerFile(GtkDialog* dialog, int response, Question* question) {
     Finish(question->id);
 }
 
-/// Files from other systems may have their extension in capitals.
-std::string InAnyCase(const char* pattern) {
+/// As other systems understand it: in any case, and "*.*" for all files.
+std::string Pattern(const char* pattern) {
+    if (std::strcmp(pattern, "*.*") == 0) return "*";
     std::string either;
     for (; *pattern; ++pattern)
         either += g_ascii_isalpha(*pattern)
@@ -154,7 +155,7 @@ void AddFilters(GtkFileChooser* chooser, const json& types) {
         gtk_file_filter_set_name(filter, type.at(0).get<std::string>().c_str());
         gchar** patterns = g_strsplit(type.at(1).get<std::string>().c_str(), ";", -1);
         for (gchar** pattern = patterns; *pattern; ++pattern)
-            gtk_file_filter_add_pattern(filter, InAnyCase(*pattern).c_str());
+            gtk_file_filter_add_pattern(filter, Pattern(*pattern).c_str());
         g_strfreev(patterns);
         gtk_file_chooser_add_filter(chooser, filter);
     }

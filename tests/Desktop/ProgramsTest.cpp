@@ -101,6 +101,22 @@ TEST_F(DesktopPrograms, AskThePersonThere) {
     EXPECT_FALSE(chosen);
 }
 
+TEST_F(DesktopPrograms, OfferFilesAsOtherSystemsDo) {
+    for (const char* name : {"1", "HALL.WAV", "room.wav"}) m_Folder.Write(name, "");
+    const auto first = [&](const char* pattern) {
+        platform::file_request request{.owner = owner, .title = "Open It"};
+        request.folder = m_Folder.Text();
+        request.types = {{"Sounds", pattern}};
+        std::string path;
+        bool chosen = false;
+        While(Window("Open It") + Desktop::Accept("Open It"),
+              [&] { return platform::file_dialog(request, path, chosen); });
+        return path;
+    };
+    EXPECT_EQ(first("*.wav"), m_Folder / "HALL.WAV");
+    EXPECT_EQ(first("*.*"), m_Folder / "1");
+}
+
 TEST_F(DesktopPrograms, ShowPicturesBesideMarks) {
     platform::bitmap green{.size = {24, 24}, .pixels = std::vector<uint8_t>(24 * 24 * 4)};
     for (size_t i = 1; i < green.pixels.size(); i += 4) green.pixels[i] = 255;
