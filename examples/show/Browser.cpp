@@ -1,6 +1,7 @@
 #include "Browser.h"
 
 #include <Algorithm/Algorithm.h>
+#include <Core/JSON.h>
 #include <GUI/Frame/HtmlManager.h>
 #include <GUI/Toolbar/ToolbarButton.h>
 #include <PluginView/Web/WebViewHost.h>
@@ -13,8 +14,10 @@ using nlohmann::json;
 
 namespace {
 
+constexpr const char* kListAction = "olp.get_presets_per_type";
+
 /// What the local server would tell the page: a row for each preset of the category.
-std::string ListPresets(cALGORITHM& plugin, const std::string& category) {
+std::string ListPresets(cALGORITHM& plugin, const char* category) {
     using namespace Preset;
     const CPublicAlg alg(&plugin);
     CPresetsManager& manager = *plugin.GetPresetsManager();
@@ -32,18 +35,18 @@ std::string ListPresets(cALGORITHM& plugin, const std::string& category) {
         rows.push_back({"", "", preset->GetPresetName().c_str(), preset->GetNativePathString().c_str(),
                         category, "", preset->GetGroupType().c_str(), "", "", 0,
                         preset->IsSeperator() || preset->IsDummyTitle() ? 1 : 0, rows.size()});
-    return json{{"action", "olp.get_presets_per_type"}, {"results", rows}}.dump(
-        -1, ' ', false, json::error_handler_t::replace);
+    return WriteJSON({{"action", kListAction}, {"results", rows}});
 }
 
 /// Gets what the page says: it asks for its lists whenever presets were saved or deleted.
 int Answer(int64_t context, const std::string& message, std::string& result) {
-    const json request = json::parse(message, nullptr, false);
-    if (!request.is_object() || request.value("action", "") != "olp.get_presets_per_type")
-        return cALGORITHM::browser_local_search_entry(context, message, result);
     auto& plugin = *reinterpret_cast<cALGORITHM*>(context);
-    return plugin.GetGUIPtr("Primary")->GetHTMLManagerPtr()->SendExecuteJavaScript(
-        ePresetBrowserHtml, ListPresets(plugin, request["args"][0]), true);
+    const json request = ReadJSON(message);
+    for (const char* category : {"Factory", "User"})
+        if (request == json{{"action", kListAction}, {"args", json::array({category})}})
+            return plugin.GetGUIPtr("Primary")->GetHTMLManagerPtr()->SendExecuteJavaScript(
+                ePresetBrowserHtml, ListPresets(plugin, category), true);
+    return cALGORITHM::browser_local_search_entry(context, message, result);
 }
 
 } // namespace
