@@ -209,7 +209,7 @@ json describe_control(window* control) {
     if (kind == button_class) {
         const uint64_t type = style & style::button_check_box;
         if (type == style::button_check_box)
-            line["kind"] = "CHECK", line["checked"] = word(control, field::extra) & 1;
+            line["kind"] = "CHECK", line["checked"] = word(control, field::extra) == 1;
     }
     if (tree* t = tree_in(control)) {
         line["rows"] = json::array();

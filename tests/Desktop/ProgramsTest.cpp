@@ -216,6 +216,22 @@ TEST_F(DesktopPrograms, PressTheFirstOfSeveralDefaultButtons) {
     EXPECT_EQ(While(Window("Choice") + "key Return", [&] { return RunChoice(owner); }), 11);
 }
 
+TEST_F(DesktopPrograms, CheckBoxes) {
+    const platform::dialog box{
+        .size = {200, 90},
+        .title = "Box",
+        .controls = {{"BUTTON", 5, {0, 0, 200, 14}, "On", platform::style::button_check_box}}};
+    const auto run = [&] {
+        return platform::run_dialog(box, owner, [](window* dialog, uint32_t number, uint64_t a, int64_t) {
+            if (number != platform::msg::command || a != platform::command_cancel) return false;
+            platform::end_dialog(dialog,
+                                 int(platform::word(platform::item(dialog, 5), platform::field::extra)));
+            return true;
+        });
+    };
+    EXPECT_EQ(While(Window("Box") + "key space key Escape", run), 1);
+}
+
 TEST_F(DesktopPrograms, KeepWhatIsTypedWhileTheDialogChanges) {
     const platform::dialog filter{
         .size = {200, 90},
