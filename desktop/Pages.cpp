@@ -58,8 +58,7 @@ int KeyCode(guint key) {
     return character < 128 ? int(character) : 0;
 }
 
-/// In the program that the user has for it, when he has clicked a link of this kind. False: it is another
-/// one.
+/// A link that the user has clicked opens in the program that he has for it. False: it has another scheme.
 bool OpenElsewhere(WebKitNavigationAction* link, const std::string& scheme) {
     const std::string url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(link));
     if (!url.starts_with(scheme)) return false;
