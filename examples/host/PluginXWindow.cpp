@@ -22,8 +22,9 @@ int PluginXWindow::Open() {
 void PluginXWindow::Live() {
     if (onFrame) onFrame();
     m_Plugin.GetMeterManager().ReadFromDSP();
+    platform::window* const window = m_Window.GetNative();
     m_Plugin.DoIdle(3);
-    if (!GetGUI()) return;
+    if (!platform::is_window(window) || !GetGUI()) return; // closed while the plug-in asked the user
     const platform::extent size = m_Plugged->GetSize();
     if (size != m_Window.GetSize()) {
         m_Window.Resize(size);

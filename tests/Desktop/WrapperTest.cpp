@@ -1,4 +1,5 @@
 #include "support/Desktop.h"
+#include "support/TestPlugin.h"
 
 #include "Instance.h"
 #include "PluginXWindow.h"
@@ -94,6 +95,24 @@ TEST(Wrapper, EndsOnePluginWhileItsMenuIsOpen) {
     desktop.Do("mousedown 1 mousemove_relative 0 40 sleep 0.1 mousemove_relative 0 200 sleep 0.1 mouseup 1");
     EXPECT_TRUE(Await(isAtKnob)) << "a drag that ends beside the window leaves the pointer there";
     openMenu("Stays"); // the DAW unloads the plug-in's module with the last one
+}
+
+TEST(Wrapper, ClosesAWindowWhosePluginAsksTheUserWhenIdle) {
+    struct Asking : TestPlugin {
+        using TestPlugin::TestPlugin;
+        int DoIdle(short) override { return onIdle(), 0; }
+        std::function<void()> onIdle;
+    };
+    TestInstance instance;
+    Asking plugin(instance.info, instance.container);
+    instance.Start(plugin);
+    const Desktop desktop;
+    CairoEngine engine;
+    auto window = std::make_unique<PluginXWindow>(plugin, engine);
+    plugin.onIdle = [&] { window.reset(); }; // as the DAW does while a dialog is open
+    for (int i = 0; i < 1000 && window; ++i) platform::run_pending(10);
+    EXPECT_FALSE(window);
+    plugin.Dispose();
 }
 
 TEST(Wrapper, HearsAllOfAChangeAtOnce) {
