@@ -147,8 +147,10 @@ void Keys::FollowModifiers(unsigned state) {
 void Keys::Handle(XKeyEvent& event) {
     FollowModifiers(event.state);
     if (event.type == KeyRelease) {
-        const auto pressed = m_Pressed.find(event.keycode);
-        if (pressed != m_Pressed.end()) Release(pressed->second, event);
+        const auto held = m_Held.find(event.keycode);
+        if (held == m_Held.end()) return;
+        Release(held->second, event);
+        m_Held.erase(held);
         return;
     }
     char buffer[256];
@@ -167,28 +169,25 @@ void Keys::Handle(XKeyEvent& event) {
     }
     Key key = Find(event);
     key.pressed = event;
-    m_Pressed[event.keycode] = key;
+    m_Held[event.keycode] = key;
     char32_t c = text.empty() ? 0 : TakeCharacter(text);
     const bool letter = key.code >= 'A' && key.code <= 'Z';
     const bool rightAlt = event.state & Mod5Mask;
     if (event.state & ControlMask && letter && !rightAlt) c = 0; // a shortcut, in any script
     const bool writes = key.code >= 186 && key.code < keys::text;
-    if (c || !writes) platform::key(key.code, true, key.extended, c, uint8_t(event.keycode));
+    if (c || !writes) platform::key(key.code, true, key.extended, c);
 }
 
-void Keys::Release(Key& key, const XKeyEvent& last) {
-    if (!std::exchange(key.isDown, false)) return;
+void Keys::Release(const Key& key, const XKeyEvent& last) {
     platform::key(key.code, false, key.extended);
     if (key.other) Send(KeyRelease, last, key.other);
 }
 
-void Keys::PassOn(int code, int64_t details, Window other) {
-    if (const auto pressed = m_Pressed.find(details >> 16 & 0xFF); pressed != m_Pressed.end()) {
-        Key& key = pressed->second;
+void Keys::PassOn(int code, Window other) {
+    for (auto& [number, key] : m_Held) {
+        if (key.code != code) continue;
         key.other = other;
-        Send(KeyPress, key.pressed, other);
-        if (!key.isDown) Send(KeyRelease, key.pressed, other);
-        return;
+        return Send(KeyPress, key.pressed, other);
     }
     // The program has heard of modifiers that were pressed elsewhere.
     const auto isIt = [code](const auto& modifier) { return modifier.second == code; };
@@ -210,8 +209,13 @@ void Keys::PassOn(int code, int64_t details, Window other) {
         }
 }
 
-void Keys::ForgetAlt() {
-    std::erase_if(m_Pressed, [](const auto& key) { return key.second.code == keys::alt; });
+void Keys::EndAltAlone() {
+    for (const auto& [number, key] : m_Held) {
+        if (key.code != keys::alt || !key.other) continue;
+        XKeyEvent another = key.pressed;
+        another.keycode = 8; // the first one, which no keyboard has
+        Send(KeyRelease, another, key.other);
+    }
 }
 
 /// To the program that has made the window, whatever it listens to there.
@@ -227,7 +231,8 @@ void Keys::Send(int type, const XKeyEvent& last, Window other) {
 void Keys::SetFocus(bool has) {
     if (m_Context) has ? XSetICFocus(m_Context) : XUnsetICFocus(m_Context);
     if (!has && m_HasFocus) {
-        for (auto& [number, key] : m_Pressed) Release(key, key.pressed);
+        for (const auto& [number, key] : m_Held) Release(key, key.pressed);
+        m_Held.clear();
         FollowModifiers(0);
     }
     m_HasFocus = has;

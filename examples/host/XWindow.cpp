@@ -168,7 +168,7 @@ int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64
         break;
     case msg::key_down: // the plug-in doesn't use it
     case msg::system_key_down:
-        if (self.m_Parent && !self.m_Lost) self.m_Keys->PassOn(int(a), b, self.m_Parent);
+        if (self.m_Parent && !self.m_Lost) self.m_Keys->PassOn(int(a), self.m_Parent);
         break;
     case msg::close:
         if (self.onClose) self.onClose();
@@ -193,8 +193,11 @@ bool XWindow::Feed() {
         if (next.type != MotionNotify) break;
         XNextEvent(m_Display, &next);
     }
+    const bool isNewKey = event.type == KeyPress && !m_Keys->IsHeld(event.xkey.keycode);
     if (!XFilterEvent(&event, None)) Handle(event);
-    return event.type != ButtonRelease; // it may put back the pointer, which leaves with the next event
+    // A release may put back the pointer, which leaves with the next event. A key that the plug-in doesn't
+    // use is passed on before others follow.
+    return event.type != ButtonRelease && !isNewKey;
 }
 
 void XWindow::Handle(XEvent& event) {
@@ -268,7 +271,6 @@ void XWindow::Leave(const XCrossingEvent& event) {
 void XWindow::Press(const XButtonEvent& event) {
     if (event.type == ButtonPress && event.button <= Button3) TakeFocus();
     Keys::FollowModifiers(event.state);
-    if (event.type == ButtonPress) m_Keys->ForgetAlt();
     const point at{event.x, event.y};
     if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
         platform::mouse(m_Native, mouse_kind::move, at); // the wheel turns at the cursor
@@ -353,6 +355,7 @@ void XWindow::TakeFocus() {
 
 /// A click beside this window is for the other program, but one into a menu isn't.
 void XWindow::PressAnywhere() {
+    m_Keys->EndAltAlone();
     const auto [at, clicked] = FindPointer();
     if (m_Around.empty() || clicked != m_Around.back()) return;
     if (!platform::bounds(m_Native).contains(at))

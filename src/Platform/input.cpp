@@ -77,6 +77,18 @@ void put(queue& q, event e) {
     q.ring();
 }
 
+void press(int code, bool down, bool extended = false, char32_t character = 0) {
+    lock guard(desk().mutex);
+    code &= 0xFF;
+    const event e{
+        .what = event::key, .code = code, .down = down, .extended = extended, .character = character};
+    if (auto q = typed_into())
+        put(*q, e);
+    else if (!down)
+        for (auto& [thread, each] : desk().queues) put(*each, e); // none of them keeps the key down
+    desk().keys[code] = down;
+}
+
 /// Who gets the mouse now; when its thread takes the event, that is looked at again.
 std::shared_ptr<queue> under_mouse(window* w) {
     record* r = desk().find(desk().capture);
@@ -212,21 +224,7 @@ void wheel(window* w, int steps) {
     if (r) put(*r->thread, {.what = event::wheel, .asked = w, .code = steps});
 }
 
-void key(int code, bool down, bool extended, char32_t character, uint8_t number) {
-    lock guard(desk().mutex);
-    code &= 0xFF;
-    const event e{.what = event::key,
-                  .code = code,
-                  .down = down,
-                  .extended = extended,
-                  .character = character,
-                  .number = number};
-    if (auto q = typed_into())
-        put(*q, e);
-    else if (!down)
-        for (auto& [thread, each] : desk().queues) put(*each, e); // none of them keeps the key down
-    desk().keys[code] = down;
-}
+void key(int code, bool down, bool extended, char32_t character) { press(code, down, extended, character); }
 
 void type(const char* utf8) {
     if (!utf8) return;
@@ -236,10 +234,10 @@ void type(const char* utf8) {
         if (length <= 0) return;
         text += length;
         const keystroke k = key_for(c == '\n' ? '\r' : c);
-        if (k.shift) key(keys::shift, true);
-        key(k.code, true, false, k.code == keys::text ? char32_t(c) : 0);
-        key(k.code, false);
-        if (k.shift) key(keys::shift, false);
+        if (k.shift) press(keys::shift, true);
+        press(k.code, true, false, k.code == keys::text ? char32_t(c) : 0);
+        press(k.code, false);
+        if (k.shift) press(keys::shift, false);
     }
 }
 

@@ -60,8 +60,8 @@ KELVO_API void mouse(window*, mouse_kind, point, button = button::none, uint64_t
 /// At the cursor; up is positive. Null: to the window there.
 KELVO_API void wheel(window*, int steps);
 /// extended: the second key of its kind, such as the keypad's Enter. character: what the user's keyboard
-/// layout makes of it; 0: what ours does. number: the host's own for the key, which its messages have, too.
-KELVO_API void key(int code, bool down, bool extended = false, char32_t character = 0, uint8_t number = 0);
+/// layout makes of it; 0: what ours does.
+KELVO_API void key(int code, bool down, bool extended = false, char32_t character = 0);
 KELVO_API void type(const char* utf8); // presses and releases the keys for it
 
 struct contact {

@@ -166,8 +166,8 @@ message read(const event& e, const record& target, const queue& q) {
         const bool system = e.code == keys::alt || (q.keys[keys::alt] && !q.keys[keys::control]);
         m.number = (system ? msg::system_key_down : msg::key_down) + !e.down;
         m.a = uint64_t(e.code);
-        m.b = 1 | int64_t(e.number) << 16 | int64_t(e.extended) << 24 | int64_t(q.keys[e.code]) << 30 |
-              int64_t(!e.down) << 31 | int64_t(e.character) << 32;
+        m.b = 1 | int64_t(e.extended) << 24 | int64_t(q.keys[e.code]) << 30 | int64_t(!e.down) << 31 |
+              int64_t(e.character) << 32;
         break;
     }
     case event::touch:

@@ -106,12 +106,13 @@ public:
             if (event.xkey.send_event == isPassedOn) return true;
         return false;
     }
-    /// Those that it has heard go down, such as "Shift_L A ".
+    /// All that it has heard, such as "Shift_L A -A -Shift_L ".
     const std::string& HearKeys() {
-        for (XEvent event; XCheckTypedEvent(m_Display, KeyPress, &event);) {
+        for (XEvent event; XCheckMaskEvent(m_Display, KeyPressMask | KeyReleaseMask, &event);) {
             KeySym symbol = 0;
             XLookupString(&event.xkey, nullptr, 0, &symbol, nullptr);
-            m_Heard += XKeysymToString(symbol) + std::string(" ");
+            const char* const name = XKeysymToString(symbol);
+            m_Heard += (event.type == KeyPress ? "" : "-") + std::string(name ? name : "none") + " ";
         }
         return m_Heard;
     }
@@ -187,13 +188,13 @@ TEST(XWindow, GivesKeysToTheProgramAroundItAsTheyWerePressed) {
     desktop.Do("search --sync --onlyvisible --name '^Outer$' mousemove --window %1 50 50 click 1");
     const auto number = Window(platform::property(inner.GetNative(), platform::native_window));
     EXPECT_TRUE(Await([&] { return outer.Focus() == number; }));
-    // It hears of them once all have gone up. What the mouse does with Alt isn't for menus.
-    desktop.Do(
-        "key Num_Lock KP_Enter shift+a XF86AudioPlay; xdotool keydown alt click 1 keyup alt key alt+f");
-    const std::string typed = "Num_Lock KP_Enter Shift_L A XF86AudioPlay Alt_L f ";
+    // The plug-in hears of them once all have gone up. A menu bar would open at "Alt_L -Alt_L ".
+    desktop.Do("key KP_Enter XF86AudioPlay keydown shift key a keyup shift keydown alt click 1 keyup alt");
+    const std::string typed = "KP_Enter -KP_Enter XF86AudioPlay -XF86AudioPlay Shift_L A -A -Shift_L "
+                              "Alt_L -none -Alt_L ";
     EXPECT_TRUE(Await([&] { return outer.HearKeys() == typed; })) << outer.HearKeys();
     platform::key(platform::keys::left, true); // in a page of the plug-in
-    EXPECT_TRUE(Await([&] { return outer.HearKeys() == typed + "Left "; })) << outer.HearKeys();
+    EXPECT_TRUE(Await([&] { return outer.HearKeys() == typed + "Left -Left "; })) << outer.HearKeys();
 }
 
 TEST(XWindow, ShowsThePluginsCursors) {

@@ -76,7 +76,6 @@ struct event {
     int code = 0; // key or button; steps of the wheel
     bool down = false, extended = false;
     char32_t character = 0;
-    uint8_t number = 0; // the host's for the key
     uint64_t extra = 0;
     int64_t contacts = 0;
 };
