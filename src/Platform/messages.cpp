@@ -212,10 +212,10 @@ bool take_input(lock& guard, queue& q, message& m, const wanted& fits, bool remo
         auto drop = [&] { q.input.erase(q.input.begin() + ptrdiff_t(i)); };
         record* target = aim(e, q);
         if (!target) { // it still changes what the keyboard and the buttons look like
-            if (e.what == event::key || (e.what == event::mouse && e.action != mouse_kind::move))
-                q.keys[e.code] = e.what == event::key ? e.down : e.action != mouse_kind::up;
-            if (e.what == event::touch) desk().contacts.erase(e.contacts);
             drop();
+            if (e.what == event::touch) desk().contacts.erase(e.contacts);
+            if (e.what == event::key || e.what == event::mouse) take_effect(guard, q, e, {});
+            i = 0; // a hook may have changed the queue
             continue;
         }
         if (target->thread.get() != &q) {

@@ -217,6 +217,12 @@ TEST(Dispatcher, RepeatedAltKeysAreSwallowed) {
     platform::key(keys::alt, false);
     platform::run_pending();
     EXPECT_EQ(view.Count(eKeyUp), 2);
+    platform::key(keys::alt, true);
+    platform::run_pending();
+    platform::key(keys::alt, false);
+    platform::set_foreground(nullptr); // by Alt+Tab
+    platform::run_pending();
+    platform::set_foreground(view.window);
     EXPECT_EQ(platform::set_key_hook(nullptr), nullptr) << "the hook has gone with the key";
 }
 
