@@ -16,7 +16,9 @@ void Draw(kvGS::KCGraphicStreamBinaryWriter& writer, platform::window* field) {
     const short width = short(at.width()), height = short(at.height());
     const platform::text_range range = platform::selection(field);
     const auto [first, last] = std::minmax(range.from, range.to);
-    const auto placeOf = [field](int32_t character) { return short(platform::place_of(field, character)); };
+    const auto placeOf = [&](int32_t character) { // a long text has its beginning and end far outside
+        return short(std::clamp<int32_t>(platform::place_of(field, character), 0, width));
+    };
     const short caret = placeOf(range.to);
 
     kvGS::SGSFrame frame;
@@ -25,7 +27,7 @@ void Draw(kvGS::KCGraphicStreamBinaryWriter& writer, platform::window* field) {
     writer.ClipRect({0, 0, height, width});
     writer.DrawSolidRect(kPaper, KURect<short>(0, 0, height, width));
     writer.DrawSolidRect(kMarked, KURect<short>(0, placeOf(first), height, placeOf(last)));
-    frame.rect = {placeOf(0), 0, width, height};
+    frame.rect = {platform::place_of(field, 0), 0, width, height};
     writer.OpenFrame(frame);
     writer.Font("Sans", height, kInk, 0);
     writer.DrawTheText(platform::title(field).c_str(), 0, kvGS::eLeft, kvGS::eVCenter);

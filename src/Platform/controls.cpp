@@ -5,6 +5,7 @@
 #include "Platform/input.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace platform {
 
@@ -113,17 +114,15 @@ int32_t scroll(window* w) {
     return left;
 }
 
-/// The gap between characters that is nearest.
+/// The gap between characters that is nearest. Of a long text few are measured.
 int32_t character_at(window* w, int x) {
     const std::string text = title(w);
-    const int32_t length = length_of(text);
     x += scroll(w);
-    for (int32_t i = 0, left = 0; i < length; ++i) {
-        const int32_t right = width_before(w, text, i + 1);
-        if (x < (left + right) / 2) return i;
-        left = right;
-    }
-    return length;
+    const auto characters = std::views::iota(0, length_of(text));
+    const auto is_left = [&](int32_t i) {
+        return x >= (width_before(w, text, i) + width_before(w, text, i + 1)) / 2;
+    };
+    return int32_t(std::ranges::partition_point(characters, is_left) - characters.begin());
 }
 
 int64_t handle_edit(window* w, uint32_t number, uint64_t a, int64_t b) {

@@ -2,8 +2,11 @@
 
 #include "Core/Color.h"
 #include "GraphicStream/Writer.h"
+#include "Platform/controls.h"
+#include "TextField.h"
 #include "support/TempFolder.h"
 #include "support/TestImages.h"
+#include "support/TestWindow.h"
 
 #include <cmath>
 #include <functional>
@@ -131,6 +134,21 @@ TEST(CairoEngine, GoesOnAfterWhatCannotBeDrawn) {
         writer.DrawSolidRect(kBlue, KURect<short>(0, 0, 40, 40));
     });
     EXPECT_EQ(picture.At(20, 20), 0x0000FFu);
+}
+
+TEST(TextField, ShowsTheEndOfALongPaste) {
+    const TestWindow view;
+    const std::string text(10'000, 'm');
+    platform::window_options options{.class_name = platform::edit_class, .title = text.c_str()};
+    options.style = platform::style::child | platform::style::visible;
+    options.bounds = {0, 0, 40, 40};
+    options.parent = view;
+    platform::select(platform::create_window(options), {10'000, 10'000});
+    Picture picture;
+    picture.Draw([&](KCGraphicStreamBinaryWriter& writer) { EXPECT_TRUE(DrawTextField(writer, view)); });
+    bool hasInk = false;
+    for (int x = 0; x < 30; ++x) hasInk |= picture.At(x, 22) != 0xFFFFFF;
+    EXPECT_TRUE(hasInk);
 }
 
 } // namespace

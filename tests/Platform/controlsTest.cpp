@@ -81,7 +81,8 @@ TEST(Controls, TheMouseSelectsText) {
 }
 
 TEST(Controls, TheCaretStaysInSight) {
-    Control field(edit_class, std::string(200, 'm').c_str());
+    constexpr int32_t length = 200'000; // a click that measured each character would take minutes
+    Control field(edit_class, std::string(length, 'm').c_str());
     EXPECT_EQ(place_of(field.control, 0), 0);
     field.Press(keys::end);
     const int32_t first = place_of(field.control, 0);
@@ -89,7 +90,7 @@ TEST(Controls, TheCaretStaysInSight) {
     mouse(field.control, mouse_kind::down, {100, 5}, button::left);
     mouse(field.control, mouse_kind::up, {100, 5}, button::left);
     run_pending();
-    EXPECT_GT(selection(field.control).to, 150);
+    EXPECT_GT(selection(field.control).to, length - 50);
     EXPECT_EQ(place_of(field.control, 0), first) << "it stands still below the mouse";
     field.Press(keys::home);
     EXPECT_EQ(place_of(field.control, 0), 0);
