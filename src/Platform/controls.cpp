@@ -5,7 +5,6 @@
 #include "Platform/input.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace platform {
 
@@ -118,11 +117,15 @@ int32_t scroll(window* w) {
 int32_t character_at(window* w, int x) {
     const std::string text = title(w);
     x += scroll(w);
-    const auto characters = std::views::iota(0, length_of(text));
-    const auto is_left = [&](int32_t i) {
-        return x >= (width_before(w, text, i) + width_before(w, text, i + 1)) / 2;
-    };
-    return int32_t(std::ranges::partition_point(characters, is_left) - characters.begin());
+    int32_t first = 0, last = length_of(text);
+    while (first < last) {
+        const int32_t i = (first + last) / 2;
+        if (x < (width_before(w, text, i) + width_before(w, text, i + 1)) / 2)
+            last = i;
+        else
+            first = i + 1;
+    }
+    return first;
 }
 
 int64_t handle_edit(window* w, uint32_t number, uint64_t a, int64_t b) {
