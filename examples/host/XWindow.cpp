@@ -356,9 +356,9 @@ void XWindow::TakeFocus() {
 /// A click beside this window is for the other program, but one into a menu isn't.
 void XWindow::PressAnywhere() {
     m_Keys->EndAltAlone();
-    const auto [at, clicked] = FindPointer();
-    if (m_Around.empty() || clicked != m_Around.back()) return;
-    if (!platform::bounds(m_Native).contains(at))
+    const Place clicked = FindPointer();
+    if (m_Around.empty() || clicked.top != m_Around.back()) return;
+    if (clicked.window != m_Window) // also one that lies above this one
         ReturnFocus();
     else if (m_Keys->HasFocus())
         TakeFocus(); // some window managers give it to that program at each click, and a text box would close
@@ -428,6 +428,12 @@ XWindow::Place XWindow::FindPointer() const {
     unsigned buttons = 0;
     XQueryPointer(m_Display, DefaultRootWindow(m_Display), &root, &place.top, &place.at.x, &place.at.y,
                   &ignored, &ignored, &buttons);
+    for (Window next = place.top; next;) {
+        place.window = next;
+        if (!XQueryPointer(m_Display, place.window, &root, &next, &ignored, &ignored, &ignored, &ignored,
+                           &buttons))
+            break; // it has gone
+    }
     return place;
 }
 

@@ -71,7 +71,8 @@ private:
     void FollowPlace();
     struct Place {
         platform::point at;
-        Window top; ///< below the root
+        Window top;    ///< below the root
+        Window window; ///< the innermost one
     };
     Place FindPointer() const;
     void FollowCursor();

@@ -181,6 +181,23 @@ TEST(XWindow, LivesInAnotherProgramsWindow) {
     EXPECT_TRUE(Await([&] { return !inner.IsOpen(); }));
 }
 
+TEST(XWindow, LeavesTheKeysToAnotherPluginAboveIt) {
+    const Desktop desktop;
+    Outer outer;
+    XWindow lower("Lower", {200, 100}, outer.place), upper("Upper", {100, 100}, outer.place);
+    const auto has = [&](const XWindow& window) {
+        return outer.Focus() == Window(platform::property(window.GetNative(), platform::native_window));
+    };
+    desktop.Do("search --sync --onlyvisible --name '^Outer$' mousemove --window %1 150 50 click 1");
+    EXPECT_TRUE(Await([&] { return has(lower); }));
+    platform::run_pending(100);
+    desktop.Do("mousemove_relative -- -100 0 click 1");
+    for (const XWindow* window : {&upper, &upper, &lower}) // the lower one hears of it last
+        platform::send(window->GetNative(), platform::msg::timer);
+    platform::run_pending(100);
+    EXPECT_TRUE(has(upper));
+}
+
 TEST(XWindow, GivesKeysToTheProgramAroundItAsTheyWerePressed) {
     const Desktop desktop;
     Outer outer;
