@@ -168,7 +168,8 @@ int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64
         break;
     case msg::key_down: // the plug-in doesn't use it
     case msg::system_key_down:
-        if (self.m_Parent && !self.m_Lost) self.m_Keys->PassOn(int(a), self.m_Parent);
+        if (self.m_Parent && !self.m_Lost && platform::is_enabled(window)) // else it was for the dialog
+            self.m_Keys->PassOn(int(a), self.m_Parent);
         break;
     case msg::close:
         if (self.onClose) self.onClose();
@@ -348,6 +349,7 @@ Window XWindow::GetFocus() const {
 /// The window manager gives the focus to that one, and a click or a finger here takes it. A window of its own
 /// may get none at a Ctrl+click, but hears of Ctrl.
 void XWindow::TakeFocus() {
+    if (!platform::is_enabled(m_Native)) return; // a dialog of the plug-in's has it
     if (!m_Parent) return void(platform::set_foreground(m_Native));
     SetFocus(true);
     XSetInputFocus(m_Display, m_Window, RevertToParent, CurrentTime);

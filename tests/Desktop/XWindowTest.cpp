@@ -198,6 +198,23 @@ TEST(XWindow, LeavesTheKeysToAnotherPluginAboveIt) {
     EXPECT_TRUE(has(upper));
 }
 
+TEST(XWindow, LeavesTheKeysToADialogOfThePlugin) {
+    const Desktop desktop;
+    Outer outer;
+    XWindow inner("Inner", {200, 100}, outer.place);
+    const std::string find = "search --sync --onlyvisible --name '^Outer$' ",
+                      click = "mousemove --window %1 50 50 click 1";
+    desktop.Do(find + click);
+    EXPECT_TRUE(Await([&] { return outer.Focus() != outer.window && platform::foreground(); }));
+    platform::enable(inner.GetNative(), false); // as long as it is open
+    desktop.Do("key a");
+    platform::run_pending(200);
+    EXPECT_FALSE(outer.HearsKey(KeyPress, true)) << "typed before the dialog was there";
+    desktop.Do(find + "windowfocus --sync " + click);
+    platform::run_pending(200);
+    EXPECT_EQ(outer.Focus(), outer.window);
+}
+
 TEST(XWindow, GivesKeysToTheProgramAroundItAsTheyWerePressed) {
     const Desktop desktop;
     Outer outer;
