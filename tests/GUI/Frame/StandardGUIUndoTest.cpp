@@ -338,10 +338,23 @@ TEST_F(UndoInAWindow, APresetComesBackWithItsWholeSound) {
         Load("Two", false);
         gui->System_ExecuteSwitch();
         gui->Turn(kGain, plugin.GetParamState(0) < 500 ? 15 : -15);
-        gui->System_ExecuteCopy();
+        plugin.CopySetup();
         gui->System_ExecuteUndo(3);
         EXPECT_EQ(State(), one);
     }
+}
+
+TEST_F(UndoInAWindow, ASetupComesBackThatWasCopiedOver) {
+    gui->Turn(kGain, 15);
+    gui->System_ExecuteSwitch();
+    const std::string before = State();
+    gui->System_ExecuteCopy();
+    const std::string copied = State();
+    EXPECT_NE(copied, before);
+    gui->System_ExecuteUndo(1);
+    EXPECT_EQ(State(), before);
+    gui->System_ExecuteRedo(1);
+    EXPECT_EQ(State(), copied);
 }
 
 /// Undo takes back the latest thing that was done in the window, and redo brings it back, whatever the host
@@ -352,7 +365,7 @@ TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
         case 0: plugin.UpdateParamState(random() % 2, random() % 1000, false); break;
         case 1: RestoreProject(); break;
         case 2: plugin.ChangeActiveSetup(plugin.GetPassiveSetup()); break;
-        case 3: gui->System_ExecuteCopy(); break;              // no step, either
+        case 3: plugin.CopySetup(); break;
         case 4: gui->PresetModifiedReset(eSetupActive); break; // saved
         default: return false;
         }
