@@ -195,8 +195,9 @@ ETranslateTextRetType cALGORITHM::TranslateTextToRealWorld(size_t id, const KCFi
     if (text.begins_with("-Inf") || text.begins_with("-inf")) {
         realWorld = param.StateToRealWorld(0);
     } else {
-        if (!BeginsWithNumber(text.c_str())) return eTextNotTranslated;
-        realWorld = KUStod(text.c_str());
+        const std::string number = WithDecimalPoint(text.c_str()); // hosts ask their users, too
+        if (!BeginsWithNumber(number.c_str())) return eTextNotTranslated;
+        realWorld = KUStod(number.c_str());
         if (param.GetFlags().Test(eParamFlagPositiveTextEntryToNegative)) realWorld = -std::abs(realWorld);
     }
     if (!ValidateRealWorld(id, realWorld)) return eTextNotTranslated;

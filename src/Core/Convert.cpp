@@ -231,6 +231,16 @@ double KUStod(const char* text) {
                : 0;
 }
 
+std::string WithDecimalPoint(std::string number) {
+    const size_t first = number.find_first_of("0123456789,");
+    for (size_t comma; (comma = number.find(',')) != number.npos;) {
+        const size_t end = std::min(number.find_first_not_of("0123456789", comma + 1), number.size());
+        const bool isOfThousands = end - comma == 4 && number[first] != '0' && number[first] != ',';
+        number.replace(comma, 1, isOfThousands ? "" : ".");
+    }
+    return number;
+}
+
 double KUAtof_Obsolete(const char* text) {
     constexpr double MantissaFull = 72057594037927936.0; // 2^56
     while (*text == ' ') ++text;

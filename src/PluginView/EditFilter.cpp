@@ -18,7 +18,8 @@ bool CanType(const PVMControl& control, int32_t character) {
     if (character == kBackspace || character == kTab || character == kEscape) return true;
     if (character == kReturn) return false;
     const std::string_view allowed = control.allowedCharacters.view();
-    const std::string typed = UTF8FromChar(character);
+    const bool isDecimalComma = character == ',' && control.TakesDecimalComma();
+    const std::string typed = UTF8FromChar(isDecimalComma ? '.' : character);
     if (!allowed.empty() && character != kPaste && !UTF8ConsistsOf(typed, allowed)) return false;
     const platform::text_range selection = platform::selection(control.window);
     return control.maxCharacters == 0 || selection.from != selection.to ||

@@ -80,6 +80,9 @@ TEST(TextBox, TakesAllowedCharactersOnly) {
     platform::set_clipboard("pasted");
     box.script.press('V', {keys::control});
     EXPECT_EQ(box.Type("7"), "pasted7");
+    EXPECT_EQ(box.Type("-1,5"), "-1.5") << "and not ten times as much";
+    EXPECT_EQ(box.Type("20,000"), "20000");
+    EXPECT_EQ(box.Type("0,125"), "0.125");
 }
 
 TEST(TextBox, HoldsSoManyCharacters) {
