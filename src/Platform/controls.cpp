@@ -87,7 +87,13 @@ void take_key(window* w, int key) {
     case keys::right: range.to = leaves ? last : range.to + 1; break;
     case keys::home: range.to = 0; break;
     case keys::end: range.to = whole_text.to; break;
-    case keys::del: return replace(w, {first, first == last ? last + 1 : last}, "");
+    case keys::insert: // the older keys of the clipboard
+        if (key_down(keys::control)) return copy(w, range);
+        if (extends) post(w, msg::character, 'V' - 'A' + 1);
+        return;
+    case keys::del:
+        if (extends) copy(w, range);
+        return replace(w, {first, first == last ? last + 1 : last}, "");
     default: return;
     }
     select(w, {extends ? range.from : range.to, range.to});

@@ -12,11 +12,10 @@ using platform::field;
 
 namespace {
 
-constexpr int32_t kBackspace = 8, kTab = 9, kReturn = 13, kPaste = 22, kEscape = 27;
+constexpr int32_t kReturn = 13, kPaste = 22;
 
 bool CanType(const PVMControl& control, int32_t character) {
-    if (character == kBackspace || character == kTab || character == kEscape) return true;
-    if (character == kReturn) return false;
+    if (character < ' ' && character != kPaste) return character != kReturn; // such as copying
     const std::string_view allowed = control.allowedCharacters.view();
     const bool isDecimalComma = character == ',' && control.TakesDecimalComma();
     const std::string typed = UTF8FromChar(isDecimalComma ? '.' : character);

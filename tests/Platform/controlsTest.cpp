@@ -67,6 +67,15 @@ TEST(Controls, TextFieldsAreEditedAtTheCaret) {
     set_title(field.control, "z");
     EXPECT_EQ(selection(field.control), (text_range{0, 1})) << "no further than the text";
     EXPECT_EQ(field.Type("\b\b"), "");
+    field.Type("3");
+    field.Press(keys::home, {keys::shift});
+    field.Press(keys::insert, {keys::control});
+    field.Press(keys::end);
+    field.Press(keys::insert, {keys::shift});
+    EXPECT_EQ(title(field.control), "33");
+    field.Press(keys::home, {keys::shift});
+    field.Press(keys::del, {keys::shift});
+    EXPECT_EQ(clipboard(), "33");
 }
 
 TEST(Controls, TheMouseSelectsText) {

@@ -83,6 +83,8 @@ TEST(TextBox, TakesAllowedCharactersOnly) {
     EXPECT_EQ(box.Type("-1,5"), "-1.5") << "and not ten times as much";
     EXPECT_EQ(box.Type("20,000"), "20000");
     EXPECT_EQ(box.Type("0,125"), "0.125");
+    box.script.press('C', {keys::control}).press('X', {keys::control}).press('V', {keys::control});
+    EXPECT_EQ(box.Type("0"), "0.1250") << "the keys of the clipboard are no characters";
 }
 
 TEST(TextBox, HoldsSoManyCharacters) {
