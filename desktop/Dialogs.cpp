@@ -42,6 +42,7 @@ GtkBox* MakeColumn(const Question& question) {
                                                ScreenOf(question).height * 3 / 4);
     gtk_widget_set_can_focus(scrolled, FALSE); // a field has it, or the default button
     gtk_container_add(GTK_CONTAINER(scrolled), column);
+    g_object_set_data(G_OBJECT(question.widget), "scrolled", scrolled);
     gtk_container_set_border_width(GTK_CONTAINER(question.widget), 8);
     gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(question.widget))), scrolled, TRUE,
                        TRUE, 0);
@@ -368,6 +369,12 @@ void UpdateDialog(Question& question, const json& controls) {
     for (const json& control : controls)
         if (gpointer widget = FindControl(question, control)) UpdateControl(GTK_WIDGET(widget), control);
     g_IsUpdating = false;
+    // By itself a window that is open doesn't grow, but scrolls.
+    auto* const scrolled = GTK_SCROLLED_WINDOW(g_object_get_data(G_OBJECT(question.widget), "scrolled"));
+    int height = 0;
+    gtk_widget_get_preferred_height(gtk_bin_get_child(GTK_BIN(scrolled)), nullptr, &height);
+    gtk_scrolled_window_set_min_content_height(
+        scrolled, std::min(height, gtk_scrolled_window_get_max_content_height(scrolled)));
 }
 
 void ShowDialog(Question& question) {

@@ -44,9 +44,12 @@ protected:
         return "search --sync --onlyvisible --name '^" + title + "$' windowfocus --sync; xdotool ";
     }
     /// "X", "HEIGHT" and so on of the dialog that the call shows, which Escape ends.
-    template <class Call> int Measure(const std::string& what, const std::string& title, const Call& call) {
+    template <class Call>
+    int Measure(const std::string& what, const std::string& title, const Call& call,
+                const std::string& before = "") {
         const std::string place = m_Folder.Text() + "/place";
-        While(Window(title) + "getwindowfocus getwindowgeometry --shell >" + place + "; xdotool key Escape",
+        While(Window(title) + before + "getwindowfocus getwindowgeometry --shell >" + place +
+                  "; xdotool key Escape",
               call);
         std::ifstream lines(place);
         for (std::string text; std::getline(lines, text);)
@@ -256,6 +259,30 @@ TEST_F(DesktopPrograms, KeepWhatIsTypedWhileTheDialogChanges) {
     };
     While(Window("Filter") + "type --delay 15 't!yped! qu!ick!ly'; xdotool key Escape", run);
     EXPECT_EQ(text, "typed quickly");
+}
+
+TEST_F(DesktopPrograms, GrowWithTheirTexts) {
+    const platform::dialog naming{
+        .size = {200, 90},
+        .title = "Naming",
+        .controls = {{"EDIT", 2, {0, 0, 200, 14}}, {"STATIC", 3, {0, 20, 200, 34}}}};
+    int lines = 0;
+    const auto run = [&] {
+        return platform::run_dialog(naming, owner, [&](window* dialog, uint32_t number, uint64_t a, int64_t) {
+            if (number != platform::msg::command) return false;
+            if (a == platform::command_cancel) platform::end_dialog(dialog, 1);
+            std::string text;
+            for (int i = 0; i < lines; ++i) text += "line\n";
+            platform::set_title(platform::item(dialog, 3), text.c_str());
+            return true;
+        });
+    };
+    const auto type = [&](int count) {
+        lines = count;
+        return Measure("HEIGHT", "Naming", run, "key a sleep 1 ");
+    };
+    EXPECT_GT(type(10), type(0) + 100);
+    EXPECT_LT(type(200), 750) << "as high as the screen";
 }
 
 TEST_F(DesktopPrograms, LeadFromAFieldToTheTree) {
