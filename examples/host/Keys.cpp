@@ -144,12 +144,16 @@ void Keys::FollowModifiers(unsigned state) {
         if (platform::key_down(code, true) != bool(state & mask)) platform::key(code, state & mask);
 }
 
+std::vector<Keys::Key>::iterator Keys::FindHeld(unsigned number) {
+    return std::ranges::find(m_Held, number, [](const Key& key) { return key.pressed.keycode; });
+}
+
 void Keys::Handle(XKeyEvent& event) {
     FollowModifiers(event.state);
     if (event.type == KeyRelease) {
-        const auto held = m_Held.find(event.keycode);
+        const auto held = FindHeld(event.keycode);
         if (held == m_Held.end()) return;
-        Release(held->second, event);
+        Release(*held, event);
         m_Held.erase(held);
         return;
     }
@@ -167,9 +171,10 @@ void Keys::Handle(XKeyEvent& event) {
         }
         return;
     }
-    Key key = Find(event);
-    key.pressed = event;
-    m_Held[event.keycode] = key;
+    auto held = FindHeld(event.keycode);
+    if (held == m_Held.end()) held = m_Held.insert(m_Held.begin(), Find(event));
+    held->pressed = event;
+    const Key& key = *held;
     char32_t c = text.empty() ? 0 : TakeCharacter(text);
     const bool letter = key.code >= 'A' && key.code <= 'Z';
     const bool rightAlt = event.state & Mod5Mask;
@@ -183,12 +188,12 @@ void Keys::Release(const Key& key, const XKeyEvent& last) {
     if (key.other) Send(KeyRelease, last, key.other);
 }
 
-void Keys::PassOn(int code, Window other) {
-    for (auto& [number, key] : m_Held) {
-        if (key.code != code) continue;
-        key.other = other;
-        return Send(KeyPress, key.pressed, other);
+void Keys::PassOn(int code, bool isRepeated, Window other) {
+    if (const auto held = std::ranges::find(m_Held, code, &Key::code); held != m_Held.end()) {
+        held->other = other;
+        return Send(KeyPress, held->pressed, other);
     }
+    if (isRepeated) return; // it has gone up since
     // The program has heard of modifiers that were pressed elsewhere.
     const auto isIt = [code](const auto& modifier) { return modifier.second == code; };
     if (code == keys::text || std::ranges::any_of(kModifiers, isIt)) return;
@@ -210,7 +215,7 @@ void Keys::PassOn(int code, Window other) {
 }
 
 void Keys::EndAltAlone() {
-    for (const auto& [number, key] : m_Held) {
+    for (const Key& key : m_Held) {
         if (key.code != keys::alt || !key.other) continue;
         XKeyEvent another = key.pressed;
         another.keycode = 8; // the first one, which no keyboard has
@@ -231,7 +236,7 @@ void Keys::Send(int type, const XKeyEvent& last, Window other) {
 void Keys::SetFocus(bool has) {
     if (m_Context) has ? XSetICFocus(m_Context) : XUnsetICFocus(m_Context);
     if (!has && m_HasFocus) {
-        for (const auto& [number, key] : m_Held) Release(key, key.pressed);
+        for (const Key& key : m_Held) Release(key, key.pressed);
         m_Held.clear();
         FollowModifiers(0);
     }

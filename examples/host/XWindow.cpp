@@ -169,7 +169,7 @@ int64_t XWindow::HandleMessage(platform::window* window, uint32_t number, uint64
     case msg::key_down: // the plug-in doesn't use it
     case msg::system_key_down:
         if (self.m_Parent && !self.m_Lost && platform::is_enabled(window)) // else it was for the dialog
-            self.m_Keys->PassOn(int(a), self.m_Parent);
+            self.m_Keys->PassOn(int(a), b >> 30 & 1, self.m_Parent);
         break;
     case msg::close:
         if (self.onClose) self.onClose();

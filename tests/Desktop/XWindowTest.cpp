@@ -222,10 +222,12 @@ TEST(XWindow, GivesKeysToTheProgramAroundItAsTheyWerePressed) {
     desktop.Do("search --sync --onlyvisible --name '^Outer$' mousemove --window %1 50 50 click 1");
     const auto number = Window(platform::property(inner.GetNative(), platform::native_window));
     EXPECT_TRUE(Await([&] { return outer.Focus() == number; }));
-    // The plug-in hears of them once all have gone up. A menu bar would open at "Alt_L -Alt_L ".
-    desktop.Do("key KP_Enter XF86AudioPlay keydown shift key a keyup shift keydown alt click 1 keyup alt");
-    const std::string typed = "KP_Enter -KP_Enter XF86AudioPlay -XF86AudioPlay Shift_L A -A -Shift_L "
-                              "Alt_L -none -Alt_L ";
+    // The plug-in hears of them once all have gone up, also of the repeated A. A menu bar would open at
+    // "Alt_L -Alt_L ".
+    desktop.Do("key KP_Enter XF86AudioPlay keydown Shift_L keydown Shift_R keydown a sleep 0.8 keyup a "
+               "keyup Shift_L keyup Shift_R keydown alt click 1 keyup alt");
+    const std::string typed = "KP_Enter -KP_Enter XF86AudioPlay -XF86AudioPlay Shift_L Shift_R A -A "
+                              "-Shift_L -Shift_R Alt_L -none -Alt_L ";
     EXPECT_TRUE(Await([&] { return outer.HearKeys() == typed; })) << outer.HearKeys();
     platform::key(platform::keys::left, true); // in a page of the plug-in
     EXPECT_TRUE(Await([&] { return outer.HearKeys() == typed + "Left -Left "; })) << outer.HearKeys();
