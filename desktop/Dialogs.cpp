@@ -42,7 +42,6 @@ GtkBox* MakeColumn(const Question& question) {
                                                ScreenOf(question).height * 3 / 4);
     gtk_widget_set_can_focus(scrolled, FALSE); // a field has it, or the default button
     gtk_container_add(GTK_CONTAINER(scrolled), column);
-    g_object_set_data(G_OBJECT(question.widget), "scrolled", scrolled);
     gtk_container_set_border_width(GTK_CONTAINER(question.widget), 8);
     gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(question.widget))), scrolled, TRUE,
                        TRUE, 0);
@@ -365,16 +364,23 @@ gpointer FindControl(const Question& question, const json& control) {
 } // namespace
 
 void UpdateDialog(Question& question, const json& controls) {
+    const auto getNeededHeight = [&] {
+        GtkRequisition size;
+        gtk_widget_get_preferred_size(question.widget, nullptr, &size);
+        return size.height;
+    };
+    const int before = getNeededHeight();
     g_IsUpdating = true;
     for (const json& control : controls)
         if (gpointer widget = FindControl(question, control)) UpdateControl(GTK_WIDGET(widget), control);
     g_IsUpdating = false;
-    // By itself a window that is open doesn't grow, but scrolls.
-    auto* const scrolled = GTK_SCROLLED_WINDOW(g_object_get_data(G_OBJECT(question.widget), "scrolled"));
-    int height = 0;
-    gtk_widget_get_preferred_height(gtk_bin_get_child(GTK_BIN(scrolled)), nullptr, &height);
-    gtk_scrolled_window_set_min_content_height(
-        scrolled, std::min(height, gtk_scrolled_window_get_max_content_height(scrolled)));
+    if (!gtk_widget_get_visible(question.widget)) return;
+    // By itself an open window doesn't grow with a text, but scrolls.
+    GtkWindow* const window = GTK_WINDOW(question.widget);
+    int width = 0, height = 0;
+    gtk_window_get_size(window, &width, &height);
+    if (const int needed = getNeededHeight(); needed > std::max(before, height))
+        gtk_window_resize(window, width, needed);
 }
 
 void ShowDialog(Question& question) {
