@@ -60,8 +60,9 @@ std::string pasted(window* w) {
     return text;
 }
 
+constexpr int32_t control = 'A' - 1; ///< lies between a letter and the character that Ctrl makes of it
+
 void take_character(window* w, int32_t c) {
-    constexpr int32_t control = 'A' - 1;
     text_range range = selection(w);
     switch (c) {
     case 'A' - control: return select(w, whole_text);
@@ -89,7 +90,7 @@ void take_key(window* w, int key) {
     case keys::end: range.to = whole_text.to; break;
     case keys::insert: // the older keys of the clipboard
         if (key_down(keys::control)) return copy(w, range);
-        if (extends) post(w, msg::character, 'V' - 'A' + 1);
+        if (extends) post(w, msg::character, 'V' - control); // some fields don't take every character
         return;
     case keys::del:
         if (extends) copy(w, range);
