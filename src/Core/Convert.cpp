@@ -232,12 +232,18 @@ double KUStod(const char* text) {
 }
 
 std::string WithDecimalPoint(std::string number) {
-    const size_t first = number.find_first_of("0123456789,");
-    for (size_t comma; (comma = number.find(',')) != number.npos;) {
-        const size_t end = std::min(number.find_first_not_of("0123456789", comma + 1), number.size());
-        const bool isOfThousands = end - comma == 4 && number[first] != '0' && number[first] != ',';
-        number.replace(comma, 1, isOfThousands ? "" : ".");
-    }
+    const size_t comma = number.find(','), point = number.find('.');
+    if (comma == number.npos) return number;
+    const size_t first = number.find_first_of("0123456789");
+    const auto dividesThousands = [&](size_t at) {
+        const size_t end = std::min(number.find_first_not_of("0123456789", at + 1), number.size());
+        return first < at && at - first <= 3 && number[first] != '0' && end - at == 4;
+    };
+    if (point < comma && dividesThousands(point))
+        std::erase(number, '.');
+    else if (dividesThousands(comma))
+        std::erase(number, ',');
+    std::ranges::replace(number, ',', '.');
     return number;
 }
 

@@ -64,7 +64,8 @@ template <class T> KELVO_API int str_to_int(const char* text, const char*& next,
 
 /// 0 when the text starts with no number or with one out of range.
 KELVO_API double KUStod(const char* text);
-/// What a user has typed or pasted, as these functions read it: "1,5" becomes "1.5", and "20,000" "20000".
+/// What a user has typed or pasted, as these functions read it: "1,5" becomes "1.5", "20,000" becomes
+/// "20000", and both "1,234.5" and "1.234,5" become "1234.5".
 KELVO_API std::string WithDecimalPoint(std::string number);
 /// Reads the decimals of old presets exactly as these were always read; `KUStod` is for everything else.
 KELVO_API double KUAtof_Obsolete(const char* text);

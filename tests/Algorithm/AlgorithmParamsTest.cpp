@@ -234,7 +234,7 @@ TEST(ParamOperations, TextsBecomeValues) {
         ETranslateTextRetType result;
         double realWorld;
     } cases[] = {{0, "-inf", eTextTranslated, -60},      {0, "-Inf dB", eTextTranslated, -60},
-                 {0, "5.5 dB", eTextTranslated, 5.5},    {0, "5,5", eTextTranslated, 5.5},
+                 {0, "5.5 dB", eTextTranslated, 5.5},    {0, "5,5 dB", eTextTranslated, 5.5},
                  {0, "500", eTextNotTranslated, 500},    {0, " +.5", eTextTranslated, 0.5},
                  {0, "0", eTextTranslated, 0},           {0, "banana", eTextNotTranslated, 7},
                  {0, "infinite", eTextNotTranslated, 7}, {0, "-", eTextNotTranslated, 7},

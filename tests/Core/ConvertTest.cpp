@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 #include <random>
 
 namespace kvKelvoV13_1_0_186 {
@@ -127,6 +128,14 @@ TEST(Convert, ReadsRealsAsTheCLibraryDoes) {
 
     EXPECT_EQ(KUStod("  1.25 dB"), 1.25);
     for (const char* text : {"abc", "", "1e999", "1e-999", "1e-320"}) EXPECT_EQ(KUStod(text), 0) << text;
+}
+
+TEST(Convert, ReadsCommasAsTheUserMeansThem) {
+    const std::map<std::string, double> typed = {
+        {"1,5 dB", 1.5},        {"-,5", -0.5},          {"-0,250", -0.25},   {"0,125", 0.125},
+        {"20,000 Hz", 20000},   {"1,250,000", 1250000}, {"1,234.5", 1234.5}, {"1.234,5", 1234.5},
+        {"1234,567", 1234.567}, {"1,5, 2,5", 1.5},      {"1.5, 2.5", 1.5},   {"1.250", 1.25}};
+    for (const auto& [text, value] : typed) EXPECT_EQ(KUStod(WithDecimalPoint(text).c_str()), value) << text;
 }
 
 TEST(Convert, ReadsIntegersAsTheCLibraryDoes) {

@@ -81,10 +81,10 @@ TEST(TextBox, TakesAllowedCharactersOnly) {
     box.script.press('V', {keys::control});
     EXPECT_EQ(box.Type("7"), "pasted7");
     EXPECT_EQ(box.Type("-1,5"), "-1.5") << "and not ten times as much";
-    EXPECT_EQ(box.Type("20,000"), "20000");
-    EXPECT_EQ(box.Type("0,125"), "0.125");
     box.script.press('C', {keys::control}).press('X', {keys::control}).press('V', {keys::control});
-    EXPECT_EQ(box.Type("0"), "0.1250") << "the keys of the clipboard are no characters";
+    EXPECT_EQ(box.Type("0"), "-1.50") << "the keys of the clipboard are no characters";
+    box.allowed = "0123456789,. ";
+    EXPECT_EQ(box.Type("1,5 2,5"), "1,5 2,5") << "a list";
 }
 
 TEST(TextBox, HoldsSoManyCharacters) {

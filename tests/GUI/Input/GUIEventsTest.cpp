@@ -12,6 +12,7 @@
 #include "support/XMLText.h"
 
 #include <gmock/gmock.h>
+#include <map>
 
 namespace {
 
@@ -262,14 +263,15 @@ TEST_F(GUIEvents, ARefusedTextComesBack) {
 
 TEST_F(GUIEvents, ADigitOpensTheTextBox) {
     gui->SetIsDirectText(true);
-    Key('5'); // nothing is selected
-    gui->SelectControl(0);
-    {
+    Key('5');                                              // nothing is selected
+    const std::map<int, int> opened{{'5', 550}, {188, 5}}; // 188: the comma
+    for (const auto& [key, state] : opened) {
+        gui->SelectControl(0);
         scripted_user user;
         user.type("5").press(platform::keys::enter);
-        Key('5');
+        Key(key);
+        EXPECT_EQ(State(), state);
     }
-    EXPECT_EQ(State(), 550);
     EXPECT_EQ(platform::capture(), nullptr);
     gui->SelectControl(2);
     knobs[2]->Hide(); // on another page
