@@ -135,7 +135,7 @@ public:
             const bool isReplaced = deed.kind == KSDeed::eReplacesFile && place.file == deed.place.file;
             Expect(isDeleted || isRenamed || isReplaced, "nobody has deleted \"%s\" in %s, which is gone",
                    place.name.c_str(), place.file.c_str());
-            if (isDeleted && place.name != name) { // the menu has given it the file's name just before
+            if (isDeleted) { // perhaps under the file's name, which the menu has given it just before
                 m_Owners.erase(place);
                 m_Owners[{place.type, place.file, name}] = stored.owner;
             }

@@ -344,19 +344,6 @@ TEST_F(UndoInAWindow, APresetComesBackWithItsWholeSound) {
     }
 }
 
-TEST_F(UndoInAWindow, ASetupComesBackThatWasCopiedOver) {
-    gui->Turn(kGain, 15);
-    gui->System_ExecuteSwitch();
-    const std::string before = State();
-    gui->System_ExecuteCopy();
-    const std::string copied = State();
-    EXPECT_NE(copied, before);
-    gui->System_ExecuteUndo(1);
-    EXPECT_EQ(State(), before);
-    gui->System_ExecuteRedo(1);
-    EXPECT_EQ(State(), copied);
-}
-
 /// Undo takes back the latest thing that was done in the window, and redo brings it back, whatever the host
 /// has done before and since.
 TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
@@ -384,6 +371,10 @@ TEST_F(UndoInAWindow, EachThingIsTakenBackAlone) {
         case 5: Load("Bad One", false); break;
         case 6: Load("Bad Both", true); break;
         case 7: Load("Other", false, plugin.GetPassiveSetup()); break;
+        case 8: // a "*" that comes along is no step
+            if (plugin.GetParam(0)->dRealWorld[eSetupA] != plugin.GetParam(0)->dRealWorld[eSetupB])
+                gui->System_ExecuteCopy();
+            break;
         default: gui->Turn(action == 3 ? kFreq : kGain, random() % 2 ? 15 : -15); break;
         }
         const std::string after = State();
