@@ -82,14 +82,23 @@ public:
         for (const auto& [place, stored] : now)
             if (!Find(place))
                 Say("  new: %s %s/%s\n", place.type.c_str(), place.file.c_str(), place.name.c_str());
+        const std::string& name = deed.place.name;
+        const auto isDeleted = [&](const KSPlace& place) {
+            const bool isItsFile = deed.place.file.empty() || place.file == deed.place.file; // menus say none
+            return deed.kind == KSDeed::eDeletes && isItsFile && place.type == deed.place.type &&
+                   (place.name == name || GetListedName(place, m_Presets) == name);
+        };
         for (auto& each : now) {
             const KSPlace& place = each.first;
             KSStored& stored = each.second;
             const auto isSame = [&](const auto& other) { return other.second.text == stored.text; };
-            auto from = std::ranges::find_if(
-                gone, [&](const auto& other) { return other.first.file == place.file && isSame(other); });
+            auto from = gone.end(); // of two with one text, not the deleted one
+            for (auto other = gone.begin(); other != gone.end(); ++other)
+                if (other->first.file == place.file && isSame(*other) &&
+                    (from == gone.end() || isDeleted(from->first)))
+                    from = other;
             const bool hasNameOfDeleted =
-                deed.kind == KSDeed::eDeletes && place.name == deed.place.name && from != gone.end();
+                deed.kind == KSDeed::eDeletes && place.name == name && from != gone.end();
             if (const KSStored* former = Find(place);
                 former && former->text == stored.text && !hasNameOfDeleted) {
                 stored = *former;
@@ -123,19 +132,14 @@ public:
             m_Owners[place] = stored.owner;
         }
         for (const auto& [place, stored] : gone) {
-            const std::string& name = deed.place.name;
-            const bool isItsFile = deed.place.file.empty() || place.file == deed.place.file; // menus say none
-            const bool isDeleted = deed.kind == KSDeed::eDeletes && isItsFile &&
-                                   place.type == deed.place.type &&
-                                   (place.name == name || GetListedName(place, m_Presets) == name);
             // One that is left alone takes the name of the deleted one, whose text it may have, too.
             const auto named = now.find({place.type, place.file, name});
             const bool isRenamed =
                 deed.kind == KSDeed::eDeletes && named != now.end() && named->second.text == stored.text;
             const bool isReplaced = deed.kind == KSDeed::eReplacesFile && place.file == deed.place.file;
-            Expect(isDeleted || isRenamed || isReplaced, "nobody has deleted \"%s\" in %s, which is gone",
-                   place.name.c_str(), place.file.c_str());
-            if (isDeleted) { // perhaps under the file's name, which the menu has given it just before
+            Expect(isDeleted(place) || isRenamed || isReplaced,
+                   "nobody has deleted \"%s\" in %s, which is gone", place.name.c_str(), place.file.c_str());
+            if (isDeleted(place)) { // perhaps under the file's name, which the menu has given it just before
                 m_Owners.erase(place);
                 m_Owners[{place.type, place.file, name}] = stored.owner;
             }
