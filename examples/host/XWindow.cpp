@@ -13,6 +13,7 @@
 #include <bit>
 #include <chrono>
 #include <cmath>
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <thread>
@@ -45,11 +46,14 @@ constexpr long kEvents = ExposureMask | StructureNotifyMask | FocusChangeMask | 
 XWindow::XWindow(const char* title, platform::extent size, Window parent)
     : m_Display(XOpenDisplay(nullptr)), m_Parent(parent), m_Size(size) {
     if (!m_Display) throw NoDisplay("there is no X display");
-    // Without these three an error or a lost display ends the process. The program around this window has its
-    // own handlers, and may outlive our code.
+    // Without these an error or a lost display ends the process. The program around this window has its own
+    // handlers, and may outlive our code.
     for (int error = 1; error < 256; ++error)
         XESetWireToError(m_Display, error, [](Display*, XErrorEvent*, xError*) { return False; });
-    if (!m_Parent) XSetIOErrorHandler([](Display*) { return 0; });
+    if (!m_Parent) {
+        XSetIOErrorHandler([](Display*) { return 0; });
+        std::signal(SIGPIPE, SIG_IGN); // the display may go while it gets a picture
+    }
     const auto lose = [](Display*, void* data) {
         auto* const self = static_cast<XWindow*>(data);
         self->m_Lost = true;
