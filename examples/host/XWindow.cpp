@@ -65,7 +65,7 @@ XWindow::XWindow(const char* title, platform::extent size, Window parent)
     const double scale = platform::screens().front().dpi / 96.0;
     m_Size = {int(std::lround(size.width * scale)), int(std::lround(size.height * scale))};
     OpenX(title);
-    m_Pointer = FindPointer().at;
+    m_Pointer = FindPointer(DefaultRootWindow(m_Display)).at;
     platform::move_cursor(m_Pointer); // pages open on its monitor
     SelectTouches();
     m_Keys = std::make_unique<Keys>(m_Display, m_Window);
@@ -234,11 +234,11 @@ void XWindow::Handle(XEvent& event) {
             platform::post(m_Native, msg::close);
         return;
     case GenericEvent:
-        if (event.xcookie.extension != m_TouchExtension) return;
+        if (event.xcookie.extension != m_TouchExtension || !XGetEventData(m_Display, &event.xcookie)) return;
         if (event.xcookie.evtype == XI_RawButtonPress || event.xcookie.evtype == XI_RawTouchBegin)
-            return PressAnywhere();
-        if (!XGetEventData(m_Display, &event.xcookie)) return;
-        Touch(*static_cast<const XIDeviceEvent*>(event.xcookie.data));
+            PressAnywhere(static_cast<const XIEvent*>(event.xcookie.data)->time);
+        else
+            Touch(*static_cast<const XIDeviceEvent*>(event.xcookie.data));
         XFreeEventData(m_Display, &event.xcookie);
         return;
     }
@@ -350,29 +350,31 @@ Window XWindow::GetFocus() const {
     return focus;
 }
 
-/// The window manager gives the focus to that one, and a click or a finger here takes it. A window of its own
-/// may get none at a Ctrl+click, but hears of Ctrl.
+/// The window manager gives the focus to that one, and a click or a finger here takes it, but not from a
+/// dialog of the plug-in's. A window of its own may get none at a Ctrl+click, but hears of Ctrl.
 void XWindow::TakeFocus() {
-    if (!platform::is_enabled(m_Native)) return; // a dialog of the plug-in's has it
+    if (!platform::is_enabled(m_Native) && !m_Keys->HasFocus()) return;
     if (!m_Parent) return void(platform::set_foreground(m_Native));
     SetFocus(true);
     XSetInputFocus(m_Display, m_Window, RevertToParent, CurrentTime);
 }
 
 /// A click beside this window is for the other program, but one into a menu isn't.
-void XWindow::PressAnywhere() {
+void XWindow::PressAnywhere(Time click) {
     m_Keys->EndAltAlone();
-    const Place clicked = FindPointer();
-    if (m_Around.empty() || clicked.top != m_Around.back()) return;
-    if (clicked.window != m_Window) // also one that lies above this one
-        ReturnFocus();
-    else if (m_Keys->HasFocus())
-        TakeFocus(); // some window managers give it to that program at each click, and a text box would close
+    if (m_Around.empty() || FindPointer(DefaultRootWindow(m_Display)).child != m_Around.back()) return;
+    if (FindPointer(m_Around.front()).child != m_Window) // also what lies above this one
+        return ReturnFocus(click - 1); // who takes the focus by this click keeps it, also if that was before
+    if (!m_Keys->HasFocus()) return;
+    // Some window managers give it to that program at each click, and a text box would close. The display
+    // refuses them once it was taken later than the click: its clock counts milliseconds.
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    TakeFocus();
 }
 
 /// To the window that the window manager knows, as that one does it: who had the focus before may be another
-/// plug-in, or gone.
-void XWindow::ReturnFocus() {
+/// plug-in, or gone. Who has taken the focus after `time` keeps it.
+void XWindow::ReturnFocus(Time time) {
     if (!m_Parent || GetFocus() != m_Window) return;
     SetFocus(false);
     const Atom state = XInternAtom(m_Display, "WM_STATE", False);
@@ -384,7 +386,9 @@ void XWindow::ReturnFocus() {
         if (properties) XFree(properties);
         if (isKnown) break;
     }
-    XSetInputFocus(m_Display, program, RevertToParent, CurrentTime);
+    XSetInputFocus(m_Display, program, RevertToParent, time);
+    if (GetFocus() == m_Window) // it was this window, whose thread was busy
+        XSetInputFocus(m_Display, program, RevertToParent, CurrentTime);
 }
 
 /// All windows around it tell when they move, and the root when the monitors change.
@@ -427,19 +431,13 @@ void XWindow::FollowPlace() {
     platform::place(m_Native, {x, y, x + m_Size.width, y + m_Size.height});
 }
 
-XWindow::Place XWindow::FindPointer() const {
+XWindow::Place XWindow::FindPointer(Window around) const {
     Place place{};
     Window root = 0;
     int ignored = 0;
     unsigned buttons = 0;
-    XQueryPointer(m_Display, DefaultRootWindow(m_Display), &root, &place.top, &place.at.x, &place.at.y,
-                  &ignored, &ignored, &buttons);
-    for (Window next = place.top; next;) {
-        place.window = next;
-        if (!XQueryPointer(m_Display, place.window, &root, &next, &ignored, &ignored, &ignored, &ignored,
-                           &buttons))
-            break; // it has gone
-    }
+    XQueryPointer(m_Display, around, &root, &place.child, &place.at.x, &place.at.y, &ignored, &ignored,
+                  &buttons);
     return place;
 }
 

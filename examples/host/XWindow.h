@@ -64,17 +64,16 @@ private:
     void SetFocus(bool has);
     Window GetFocus() const;
     void TakeFocus();
-    void PressAnywhere();
-    void ReturnFocus();
+    void PressAnywhere(Time click);
+    void ReturnFocus(Time time = CurrentTime);
     void WatchParents();
     void FollowScreens(unsigned dpi);
     void FollowPlace();
     struct Place {
-        platform::point at;
-        Window top;    ///< below the root
-        Window window; ///< the innermost one
+        platform::point at; ///< on the screen
+        Window child;       ///< of the given window
     };
-    Place FindPointer() const;
+    Place FindPointer(Window around) const;
     void FollowCursor();
     void SetCursor(platform::cursor* shape, bool hidden);
     cairo_surface_t* NewPicture() const;

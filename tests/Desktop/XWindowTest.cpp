@@ -86,6 +86,7 @@ class Outer {
 public:
     Outer() {
         XSelectInput(m_Display, window, KeyPressMask | StructureNotifyMask);
+        XSelectInput(m_Display, place, ButtonPressMask);
         XStoreName(m_Display, window, "Outer");
         XMapWindow(m_Display, place);
         XMapWindow(m_Display, window);
@@ -98,6 +99,12 @@ public:
         int ignored = 0;
         XGetInputFocus(m_Display, &focus, &ignored);
         return focus;
+    }
+    /// At the last click beside the plug-in, as programs do that have a field there.
+    void FocusPlace() {
+        XEvent click;
+        XWindowEvent(m_Display, place, ButtonPressMask, &click);
+        XSetInputFocus(m_Display, place, RevertToParent, click.xbutton.time);
     }
     /// From the plug-in's window, or by itself.
     bool HearsKey(int type, bool isPassedOn) {
@@ -181,7 +188,7 @@ TEST(XWindow, LivesInAnotherProgramsWindow) {
     EXPECT_TRUE(Await([&] { return !inner.IsOpen(); }));
 }
 
-TEST(XWindow, LeavesTheKeysToAnotherPluginAboveIt) {
+TEST(XWindow, LeavesTheKeysToWhatIsClickedAboveItOrBeside) {
     const Desktop desktop;
     Outer outer;
     XWindow lower("Lower", {200, 100}, outer.place), upper("Upper", {100, 100}, outer.place);
@@ -196,20 +203,27 @@ TEST(XWindow, LeavesTheKeysToAnotherPluginAboveIt) {
         platform::send(window->GetNative(), platform::msg::timer);
     platform::run_pending(100);
     EXPECT_TRUE(has(upper));
+    desktop.Do("mousemove_relative 200 100 click 1");
+    platform::run_pending(100);
+    outer.FocusPlace(); // the program is slower than the plug-in
+    EXPECT_EQ(outer.Focus(), outer.place);
 }
 
 TEST(XWindow, LeavesTheKeysToADialogOfThePlugin) {
-    const Desktop desktop;
+    const Desktop desktop(true);
     Outer outer;
     XWindow inner("Inner", {200, 100}, outer.place);
     const std::string find = "search --sync --onlyvisible --name '^Outer$' ",
                       click = "mousemove --window %1 50 50 click 1";
     desktop.Do(find + click);
     EXPECT_TRUE(Await([&] { return outer.Focus() != outer.window && platform::foreground(); }));
+    platform::run_pending(100);
     platform::enable(inner.GetNative(), false); // as long as it is open
+    desktop.Do("click 1");                      // the second one of a double click
+    platform::run_pending(200);
     desktop.Do("key a");
     platform::run_pending(200);
-    EXPECT_FALSE(outer.HearsKey(KeyPress, true)) << "typed before the dialog was there";
+    EXPECT_EQ(outer.HearKeys(), "") << "typed before the dialog was there";
     desktop.Do(find + "windowfocus --sync " + click);
     platform::run_pending(200);
     EXPECT_EQ(outer.Focus(), outer.window);
